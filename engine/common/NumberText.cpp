@@ -1,7 +1,9 @@
 #include "engine/common/NumberText.h"
 
-#include <charconv>
+#include <algorithm>
+#include <cstdlib>
 #include <iterator>
+#include <string>
 
 namespace kivo::common {
 
@@ -57,6 +59,10 @@ bool ReadNumber(std::string_view text, int32_t &out) {
     if (!ReadDigits(text, bits)) return false;
     out = int32_t(bits);
     return true;
+}
+
+int32_t ReadClamped(std::string_view text) {
+    return int32_t(std::clamp<long long>(std::strtoll(std::string(text).c_str(), nullptr, 10), INT32_MIN, INT32_MAX));
 }
 
 NumberText::NumberText(int32_t value)

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <charconv>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 // Numbers as documents hold them, the same in every locale and without the heap.
@@ -15,6 +17,18 @@ bool ReadNumber(std::string_view text, double &out);
 // Of a number too large, the low 32 bits count: 4294967295 reads as -1.
 bool ReadNumber(std::string_view text, int32_t &out);
 bool ReadNumber(std::string_view text, uint32_t &out);
+
+// A whole number as far as it goes, too. One too large becomes the nearest that there is, and what is none 0.
+int32_t ReadClamped(std::string_view text);
+
+// Of a text that is a number and nothing else, not even a blank.
+template <class Number>
+std::optional<Number> ParseNumber(std::string_view text) {
+    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+    Number number;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+}
 
 // The text of a number; floats have six decimals.
 class NumberText {

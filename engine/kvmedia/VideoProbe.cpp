@@ -1,25 +1,18 @@
 #include "engine/kvmedia/VideoProbe.h"
 
 #include "engine/common/Json.h"
+#include "engine/common/NumberText.h"
 #include "engine/kvmedia/FFmpegTools.h"
 #include "engine/video/VideoLog.h"
-
-#include <charconv>
 
 namespace kivo::media {
 
 using common::JsonGetInt;
 using common::JsonGetString;
+using common::ParseNumber;
 using namespace std::string_view_literals;
 
 namespace {
-
-template <class Number>
-std::optional<Number> ReadNumber(std::string_view text) {
-    Number value;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), value);
-    return error == std::errc() && end == text.end() ? std::optional(value) : std::nullopt;
-}
 
 int32_t Truncate(double value) { return std::abs(value) <= INT32_MAX ? int32_t(value) : 0; }
 
@@ -30,17 +23,17 @@ int32_t ReadTimeLength(std::string_view text) {
     double total = 0;
     for (const double unit : {3'600'000, 60'000, 1000}) {
         const std::string_view field = text.substr(0, text.find_first_of(":-,."));
-        const auto count = ReadNumber<uint32_t>(field);
+        const auto count = ParseNumber<uint32_t>(field);
         if (!count) return 0;
         total += *count * unit;
         text.remove_prefix(std::min(field.size() + 1, text.size()));
     }
     if (text.find_first_not_of("0123456789") != text.npos) return 0;
-    total += *ReadNumber<int>((std::string(text) + "000").substr(0, 3));
+    total += *ParseNumber<int>((std::string(text) + "000").substr(0, 3));
     return Truncate(isNegative ? -total : total);
 }
 
-int32_t ReadMilliseconds(std::string_view seconds) { return Truncate(ReadNumber<float>(seconds).value_or(0) * 1000); }
+int32_t ReadMilliseconds(std::string_view seconds) { return Truncate(ParseNumber<float>(seconds).value_or(0) * 1000); }
 
 // Phones film upright by telling that the picture is to be turned.
 bool IsTurned(const cJSON &stream) {
@@ -53,7 +46,7 @@ bool IsTurned(const cJSON &stream) {
 VideoInfo ReadStream(const cJSON &stream) {
     VideoInfo info{.width = JsonGetInt(&stream, "width"), .height = JsonGetInt(&stream, "height")};
     if (IsTurned(stream)) std::swap(info.width, info.height);
-    info.bitrate = Truncate(double(ReadNumber<uint64_t>(JsonGetString(&stream, "bit_rate")).value_or(0) / 1000));
+    info.bitrate = Truncate(double(ParseNumber<uint64_t>(JsonGetString(&stream, "bit_rate")).value_or(0) / 1000));
     info.duration = ReadMilliseconds(JsonGetString(&stream, "duration"));
     if (info.duration) return info;
     // Matroska's tag tells when the stream ends.

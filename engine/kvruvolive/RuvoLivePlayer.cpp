@@ -1,22 +1,13 @@
 #include "engine/kvruvolive/RuvoLivePlayer.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/kvruvolive/RuvoLiveLog.h"
-
-#include <charconv>
 
 namespace kivo::ruvolive {
 
 namespace {
 
 PlayerId s_lastId = 0;
-
-// A sign, then digits only.
-std::optional<int32_t> ReadRuvoId(std::string_view text) {
-    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
-    int32_t id;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), id);
-    return error == std::errc() && end == text.end() ? std::optional(id) : std::nullopt;
-}
 
 int32_t ToMilliseconds(const cJSON &seconds) {
     return int32_t(std::clamp<double>(seconds.valuedouble * 1000.0, INT32_MIN, INT32_MAX));
@@ -104,7 +95,7 @@ void RuvoLivePlayer::PlayLive(const std::string &url) {
     if (url.find("://") != url.npos)
         library_->PlayUrl(url.c_str(), src_.c_str(), vrn_.c_str(), std::to_string(gameUid_).c_str(), deviceId_.c_str(),
                           GetCurrentVbr().c_str());
-    else if (const std::optional<int32_t> id = ReadRuvoId(url))
+    else if (const std::optional<int32_t> id = common::ParseNumber<int32_t>(url))
         library_->Play(*id, login_ ? common::JsonPrint(login_.get()).c_str() : nullptr);
     else
         LogErrorText("%s is not valid ruvoid", url.c_str());

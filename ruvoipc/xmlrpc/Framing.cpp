@@ -1,10 +1,9 @@
 #include "ruvoipc/xmlrpc/Framing.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/common/Rc4.h"
 
 #include <algorithm>
-#include <climits>
-#include <cstdlib>
 
 namespace XmlRpc {
 
@@ -34,8 +33,7 @@ std::optional<Header> Header::scan(std::string_view text) {
 
     Header header{.size = text.size()};
     if (const auto path = behind("post /")) header.path = "/" + *path;
-    if (const auto length = behind("content-length: "))
-        header.contentLength = int(std::clamp<long long>(std::strtoll(length->c_str(), nullptr, 10), INT_MIN, INT_MAX));
+    if (const auto length = behind("content-length: ")) header.contentLength = kivo::common::ReadClamped(*length);
     const std::string connection = behind("connection: ").value_or("");
     header.keepsAlive =
         text.find("HTTP/1.0") != text.npos ? connection.starts_with("keep-alive") : !connection.starts_with("close");

@@ -30,11 +30,7 @@ std::optional<Text> findAfter(Text text, Text mark) {
     return at == text.npos ? std::nullopt : std::optional(text.substr(at + mark.size()));
 }
 
-// All three read as far as they can, and answer 0 for what is no number.
-int readInteger(Text text) {
-    return int(std::clamp<long>(std::strtol(std::string(text).c_str(), nullptr, 10), INT32_MIN, INT32_MAX));
-}
-
+// Both read as far as they can, and answer 0 for what is no number.
 float readNumber(Text text) {
     float number = 0;
     kivo::common::ReadNumber(text, number);
@@ -83,13 +79,13 @@ private:
     void open(Tag tag, std::optional<Text> value) {
         switch (tag) {
         case Tag::Size:
-            _style.fontSize = float(readInteger(*value));
+            _style.fontSize = float(kivo::common::ReadClamped(*value));
             break;
         case Tag::FontName:
             _style.fontName = readQuoted(*value);
             break;
         case Tag::Outline:
-            _style.outline = readInteger(*value);
+            _style.outline = kivo::common::ReadClamped(*value);
             if (const std::optional<Text> color = findAfter(*value, "=")) _style.outlineColor = readColor(*color);
             break;
         case Tag::Shadow:

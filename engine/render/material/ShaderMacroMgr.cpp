@@ -1,10 +1,9 @@
 #include "engine/render/material/ShaderMacroMgr.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/material/ShaderMacro.h"
 #include "engine/utils/xml/XmlFields.h"
-
-#include <charconv>
 
 namespace kivo::render {
 
@@ -85,13 +84,8 @@ std::optional<int32_t> ShaderMacroMgr::GetNumber(std::string_view value) {
         lock.lock();
         constants_ = std::move(constants);
     }
-    if (const auto found = constants_->find(value); found != constants_->end()) return found->second;
-
-    int32_t number;
-    if (value.starts_with('+')) value.remove_prefix(1);
-    const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), number);
-    if (error != std::errc() || end != value.data() + value.size()) return std::nullopt;
-    return number;
+    const auto found = constants_->find(value);
+    return found != constants_->end() ? found->second : common::ParseNumber<int32_t>(value);
 }
 
 } // namespace kivo::render

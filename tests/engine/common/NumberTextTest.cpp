@@ -41,6 +41,27 @@ TEST(NumberText, ReadsANumberAsFarAsItGoes) {
     }
 }
 
+TEST(NumberText, ReadsWholeTextsAndClampedNumbers) {
+    struct {
+        const char *text;
+        std::optional<int32_t> whole;
+        int32_t clamped;
+    } const cases[] = {{"+7", 7, 7},
+                       {"-2147483648", INT_MIN, INT_MIN},
+                       {"2147483648", {}, INT_MAX},
+                       {"-99999999999999999999", {}, INT_MIN},
+                       {" 12", {}, 12},
+                       {"12x", {}, 12},
+                       {"+-3", {}, 0},
+                       {"", {}, 0}};
+    for (const auto &[text, whole, clamped] : cases) {
+        EXPECT_EQ(ParseNumber<int32_t>(text), whole) << text;
+        EXPECT_EQ(ReadClamped(text), clamped) << text;
+    }
+    EXPECT_EQ(ParseNumber<uint64_t>("-5"), std::nullopt);
+    EXPECT_EQ(ParseNumber<float>("-1.5e2"), -150);
+}
+
 TEST(NumberText, WritesNumbers) {
     EXPECT_EQ(NumberText(INT32_MIN).View(), "-2147483648");
     EXPECT_EQ(NumberText(UINT32_MAX).View(), "4294967295");
