@@ -1,8 +1,8 @@
 #include "uikit/label/RichMarkup.h"
 
+#include "engine/common/ByteText.h"
 #include "uikit/base/StringUtils.h"
 
-#include <charconv>
 #include <optional>
 
 namespace cocos2d::RichDetail {
@@ -74,10 +74,9 @@ private:
     uint32_t takeHexNumber() {
         uint32_t number = 0;
         for (int count = 0; count < 6 && !_rest.empty(); ++count, take()) {
-            const auto byte = char(_rest.front());
-            uint32_t digit = 0;
-            if (std::from_chars(&byte, &byte + 1, digit, 16).ec != std::errc()) break;
-            number = number << 4 | digit;
+            const int digit = kivo::common::HexDigitValue(char(_rest.front()));
+            if (digit < 0) break;
+            number = number << 4 | uint32_t(digit);
         }
         return number;
     }

@@ -1,5 +1,6 @@
 #include "engine/render/cache/PreloadEffectCacheData.h"
 
+#include "engine/common/ByteText.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/DefineTemplate.h"
@@ -7,7 +8,7 @@
 #include "engine/render/material/IncludeReader.h"
 #include "engine/render/resource/TextureMgr.h"
 
-#include <charconv>
+#include <algorithm>
 
 namespace kivo::render {
 namespace {
@@ -27,11 +28,7 @@ void BuildVariant(const std::string &effect, uint64_t key) {
 
 uint64_t ParseHexKey(std::string_view text) {
     uint64_t key = 0;
-    for (const char &character : text) {
-        uint8_t digit = 0;
-        std::from_chars(&character, &character + 1, digit, 16);
-        key = key << 4 | digit;
-    }
+    for (const char digit : text) key = key << 4 | uint64_t(std::max(common::HexDigitValue(digit), 0));
     return key;
 }
 

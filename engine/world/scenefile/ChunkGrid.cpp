@@ -1,12 +1,12 @@
 #include "engine/world/scenefile/ChunkGrid.h"
 
+#include "engine/common/ByteText.h"
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/RingOrder.h"
 
 #include <cfloat>
-#include <charconv>
 #include <ranges>
 
 namespace kivo::world {
@@ -44,8 +44,7 @@ void ChunkGrid::Read(const utils::XmlDoc &header) {
     const std::string digits = xml::String(header, "ChunkRecord");
     fine_.reset();
     for (size_t i = 0; i < std::min(digits.size(), fine_.size() / 4); ++i) {
-        unsigned digit = 0;
-        std::from_chars(&digits[i], &digits[i] + 1, digit, 16);
+        const int digit = std::max(common::HexDigitValue(digits[i]), 0);
         for (size_t bit = 0; bit < 4; ++bit) fine_[4 * (i ^ 7) + bit] = digit >> bit & 1;
     }
     SetSize(0, xml::Float(header, "ChunkSize", 640));
