@@ -65,6 +65,19 @@ int32_t ReadClamped(std::string_view text) {
     return int32_t(std::clamp<long long>(std::strtoll(std::string(text).c_str(), nullptr, 10), INT32_MIN, INT32_MAX));
 }
 
+size_t ReadIdentifier(std::string_view text, std::span<uint32_t, 4> words) {
+    constexpr size_t kDigits = 8;
+    for (size_t count = 0; count < words.size(); ++count) {
+        const char *const end = text.data() + std::min(text.size(), kDigits);
+        const auto [next, error] = std::from_chars(text.data(), end, words[count], 16);
+        if (error != std::errc()) return count;
+        text.remove_prefix(size_t(next - text.data()));
+        if (!text.starts_with('-')) return count + 1;
+        text.remove_prefix(1);
+    }
+    return words.size();
+}
+
 NumberText::NumberText(int32_t value)
     : length_(size_t(std::to_chars(std::begin(text_), std::end(text_), value).ptr - text_)) {}
 

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 
 // Numbers as documents hold them, the same in every locale and without the heap.
@@ -29,6 +30,9 @@ std::optional<Number> ParseNumber(std::string_view text) {
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
+
+// An identifier of 128 bits, as "%08X-%08X-%08X-%08X" writes it. How many of its words could be read; the others stay.
+size_t ReadIdentifier(std::string_view text, std::span<uint32_t, 4> words);
 
 // The text of a number; floats have six decimals.
 class NumberText {

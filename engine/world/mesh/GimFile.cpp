@@ -1,10 +1,10 @@
 #include "engine/world/mesh/GimFile.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/framework/Path.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace kivo::world {
 
@@ -18,8 +18,7 @@ SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
     SubMeshInfo info = {.name = xml::String(element, "Name").substr(0, SubMeshInfo::kLongestName)};
     namesSlot = element->HasAttribute({}, "MtlSlotIdx");
     info.materialSlot = xml::UInt(element, namesSlot ? "MtlSlotIdx" : "MtlIdx");
-    auto &id = info.materialId;
-    std::sscanf(xml::String(element, "UniqueMtlValue").c_str(), "%8X-%8X-%8X-%8X", &id[0], &id[1], &id[2], &id[3]);
+    common::ReadIdentifier(xml::String(element, "UniqueMtlValue"), info.materialId);
     const math3d::Vector3 half = xml::Vector3(element, "BoundingHalf");
     info.bounds = {xml::Vector3(element, "BoundingCenter"), half, std::max({half.x, half.y, half.z})};
     return info;

@@ -1,13 +1,12 @@
 #include "engine/world/mirror/MirrorMgr.h"
 
+#include "engine/common/NumberText.h"
 #include "engine/world/mirror/Mirror.h"
 #include "engine/world/model/SkyBox.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/IVisibleObject.h"
-
-#include <cstdio>
 
 namespace kivo::world {
 
@@ -25,8 +24,7 @@ bool MirrorMgr::RemoveObject(ISpaceObject *object) { return mirrors_.Remove(AsMi
 
 ISpaceObject *MirrorMgr::FindObject(const char *uuid) const {
     GroupMask wanted;
-    auto &[a, b, c, d] = wanted.words;
-    if (!uuid || std::sscanf(uuid, "%8X-%8X-%8X-%8X", &a, &b, &c, &d) != 4) return nullptr;
+    if (!uuid || common::ReadIdentifier(uuid, wanted.words) != 4) return nullptr;
     return mirrors_.FindIf(
         [&](const Mirror &mirror) { return mirror.GetSpaceNode() && mirror.GetSpaceNode()->GetGroupMask() == wanted; });
 }

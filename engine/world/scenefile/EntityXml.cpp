@@ -1,10 +1,10 @@
 // The section "Entities" of a scene file.
 
+#include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/SceneXml.h"
 
-#include <charconv>
 #include <cstdio>
 
 namespace kivo::world {
@@ -108,11 +108,7 @@ std::optional<GroupMask> ReadUuid(const XmlDoc &element) {
     element->GetAttributeString({}, "UUID", text, {});
     if (!*text) return {};
     GroupMask uuid;
-    const char *next = text, *end = text + std::strlen(text);
-    for (uint32_t &word : uuid.words) {
-        next = std::from_chars(next, end, word, 16).ptr;
-        if (*next++ != '-') break;
-    }
+    common::ReadIdentifier(text, uuid.words);
     return uuid;
 }
 

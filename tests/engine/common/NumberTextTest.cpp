@@ -62,6 +62,22 @@ TEST(NumberText, ReadsWholeTextsAndClampedNumbers) {
     EXPECT_EQ(ParseNumber<float>("-1.5e2"), -150);
 }
 
+TEST(NumberText, ReadsIdentifiersAsFarAsTheyGo) {
+    using Words = std::array<uint32_t, 4>;
+    const std::tuple<const char *, size_t, Words> cases[] = {
+        {"01234567-89abCDEF-0-FFFFFFFF", 4, {0x1234567, 0x89ABCDEF, 0, ~0u}},
+        {"1-2", 2, {1, 2, 9, 9}},
+        {"123456789-2-3-4", 1, {0x12345678, 9, 9, 9}},
+        {"1-x-3-4", 1, {1, 9, 9, 9}},
+        {"", 0, {9, 9, 9, 9}},
+    };
+    for (const auto &[text, count, expected] : cases) {
+        Words words{9, 9, 9, 9};
+        EXPECT_EQ(ReadIdentifier(text, words), count) << text;
+        EXPECT_EQ(words, expected) << text;
+    }
+}
+
 TEST(NumberText, WritesNumbers) {
     EXPECT_EQ(NumberText(INT32_MIN).View(), "-2147483648");
     EXPECT_EQ(NumberText(UINT32_MAX).View(), "4294967295");
