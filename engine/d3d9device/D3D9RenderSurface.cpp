@@ -3,8 +3,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/d3d9device/D3D9Texture.h"
 
-#include <algorithm>
-
 namespace kivo::device {
 
 using namespace d3d;
@@ -15,8 +13,6 @@ D3D9RenderSurface::~D3D9RenderSurface() {
 }
 
 bool D3D9RenderSurface::DoInitialize(rm::ResourceUsage, const rm::RenderSurfaceDesc &desc) {
-    desc_ = desc;
-    desc_.samples = std::max(desc.samples, 1u);
     const D3DSURFACE_DESC own{desc.width, desc.height, ToD3D(desc.format),
                               desc.samples > 1 ? desc.samples : D3DMULTISAMPLE_NONE};
     if (!own.Format) {

@@ -15,10 +15,6 @@ public:
     // In place of Initialize: a view of a level of the texture, with the size of its first one.
     bool DoInitialize(const D3D9Texture &texture, uint32_t level, uint32_t face);
 
-    uint32_t GetWidth() const override { return desc_.width; }
-    uint32_t GetHeight() const override { return desc_.height; }
-    uint32_t GetSampleCount() const override { return desc_.samples; }
-    image::PixelFormat GetPixelFormat() const override { return desc_.format; }
     const d3d::Ref<d3d::IDirect3DSurface9> &GetNative() const { return native_; }
 
 private:
@@ -27,7 +23,6 @@ private:
 
     d3d::IDirect3DDevice9 &device_;
     d3d::Ref<d3d::IDirect3DSurface9> native_;
-    rm::RenderSurfaceDesc desc_;
 };
 
 } // namespace kivo::device

@@ -13,13 +13,11 @@ namespace kivo::device {
 
 using namespace d3d;
 using common::LogError;
-using image::ImageShape;
 using rm::TextureType;
 
 namespace {
 
 constexpr uint32_t kCubeFaces = 6;
-constexpr const char *kNoArrays = "DirectX 9 don't support texture array";
 
 bool Complain(const char *reason) {
     LogError("%s", reason);
@@ -73,90 +71,59 @@ D3D9Texture::~D3D9Texture() {
 }
 
 bool D3D9Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
-    if (!(desc.levels ? TakeShape(*desc.levels) : TakeShape(desc))) return false;
+    const TextureType type = GetTextureType();
+    if (type == TextureType::Array) return Complain("DirectX 9 don't support texture array");
+    if (const image::Pyramid *levels = desc.levels.get()) {
+        if (type == TextureType::Dynamic) return Complain("Unsupport pyramid type");
+        if (levels->GetLevelCount() != 1 && levels->GetLevelCount() != levels->GetFullMipCount())
+            common::LogWarning("Pyramid mipmap level is not completed!");
+    } else if (format_.IsCompressed()) {
+        return Complain("Don't create empty compressed texture!");
+    }
     if (!ToD3D(format_)) {
         LogError("Dx9 don't support texture format %s", format_.ToString().c_str());
         return false;
     }
-    if (type_ == TextureType::Cube && width_ != height_)
+    if (type == TextureType::Cube && GetWidth() != GetHeight())
         return Complain("[D3D9Texture::DoInitialize]Cube texture width and height must be the same.");
     CreateNative();
     if (!native_) return false;
-    if (desc.levels && type_ == TextureType::Plain) Init2D(*desc.levels);
-    if (desc.levels && type_ == TextureType::Cube) InitCube(*desc.levels);
-    if (desc.levels && type_ == TextureType::Volume) Init3D(*desc.levels);
+    if (desc.levels && type == TextureType::Plain) Init2D(*desc.levels);
+    if (desc.levels && type == TextureType::Cube) InitCube(*desc.levels);
+    if (desc.levels && type == TextureType::Volume) Init3D(*desc.levels);
     return true;
 }
 
 void D3D9Texture::InitTopLevelView(const D3D9Texture &texture) {
     isView_ = true;
     native_ = texture.native_;
-    type_ = texture.type_;
-    width_ = texture.width_;
-    height_ = texture.height_;
-    depth_ = texture.depth_;
-    format_ = texture.format_;
-}
-
-bool D3D9Texture::TakeShape(const image::Pyramid &levels) {
-    const std::shared_ptr<image::Mipmap> top = levels.GetLevel(0);
-    if (top && top->GetType() == ImageShape::SurfaceArray) return Complain(kNoArrays);
-    if (!top || top->GetType() == ImageShape::CubeArray) return Complain("Unsupport pyramid type");
-    type_ = top->GetType() == ImageShape::Cube     ? TextureType::Cube
-            : top->GetType() == ImageShape::Volume ? TextureType::Volume
-                                                   : TextureType::Plain;
-    width_ = top->GetWidth();
-    height_ = top->GetHeight();
-    depth_ = top->GetDepth();
-    format_ = levels.GetPixelFormat();
-    if (levels.GetLevelCount() != 1 && levels.GetLevelCount() != levels.GetFullMipCount())
-        common::LogWarning("Pyramid mipmap level is not completed!");
-    levelCount_ = std::min(levels.GetLevelCount(), levels.GetFullMipCount());
-    return true;
-}
-
-bool D3D9Texture::TakeShape(const rm::TextureDesc &desc) {
-    if (desc.type == TextureType::Array) return Complain(kNoArrays);
-    if (desc.format.IsCompressed()) return Complain("Don't create empty compressed texture!");
-    type_ = desc.type;
-    width_ = desc.width;
-    height_ = desc.height;
-    arraySize_ = depth_ = desc.depth;
-    levelCount_ = desc.mipmaps ? image::GetMipLevelCount(width_, height_, depth_) : 1;
-    format_ = desc.format;
-    renderable_ = desc.renderable;
-    return true;
+    TakeTopLevelShape(texture);
 }
 
 void D3D9Texture::CreateNative() {
     const bool isDepth = IsDepthOrStencil(format_);
-    const uint32_t usage = isDepth ? D3DUSAGE_DEPTHSTENCIL : renderable_ ? D3DUSAGE_RENDERTARGET : 0;
+    const uint32_t usage = isDepth ? D3DUSAGE_DEPTHSTENCIL : IsRenderable() ? D3DUSAGE_RENDERTARGET : 0;
     const D3DFORMAT format = isDepth ? D3DFMT_INTZ : ToD3D(format_); // no other depths can be sampled
-    const D3DPOOL pool = renderable_ ? D3DPOOL_DEFAULT : D3DPOOL_MANAGED;
-    if (type_ == TextureType::Plain) {
+    const D3DPOOL pool = IsRenderable() ? D3DPOOL_DEFAULT : D3DPOOL_MANAGED;
+    if (GetTextureType() == TextureType::Plain) {
         Ref<IDirect3DTexture9> made;
-        Check(device_.CreateTexture(width_, height_, levelCount_, usage, format, pool, &made));
+        Check(device_.CreateTexture(GetWidth(), GetHeight(), levelCount_, usage, format, pool, &made));
         native_ = std::move(made);
-    } else if (type_ == TextureType::Cube) {
+    } else if (GetTextureType() == TextureType::Cube) {
         Ref<IDirect3DCubeTexture9> made;
-        Check(device_.CreateCubeTexture(width_, levelCount_, usage, format, pool, &made));
+        Check(device_.CreateCubeTexture(GetWidth(), levelCount_, usage, format, pool, &made));
         native_ = std::move(made);
-    } else if (type_ == TextureType::Volume) {
+    } else if (GetTextureType() == TextureType::Volume) {
         Ref<IDirect3DVolumeTexture9> made;
-        Check(device_.CreateVolumeTexture(width_, height_, depth_, levelCount_, usage, format, pool, &made));
+        Check(
+            device_.CreateVolumeTexture(GetWidth(), GetHeight(), GetDepth(), levelCount_, usage, format, pool, &made));
         native_ = std::move(made);
     }
 }
 
 bool D3D9Texture::InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) {
     dynamic_ = dynamic_cast<const dyntex::DynamicTextureDx9 *>(texture.get());
-    if (!dynamic_) return false;
-    const dyntex::IDataProvider &frames = *texture->GetDataProvider();
-    type_ = TextureType::Dynamic;
-    width_ = uint32_t(frames.GetWidth());
-    height_ = uint32_t(frames.GetHeight());
-    format_ = frames.GetPixelFormat();
-    return true;
+    return dynamic_ != nullptr;
 }
 
 // --- Filling it
@@ -206,7 +173,7 @@ void D3D9Texture::Update3D(uint32_t level, uint32_t x, uint32_t y, uint32_t z, c
 
 bool D3D9Texture::Write(uint32_t level, uint32_t face, const D3DBOX &box, const Pixels &pixels) {
     if (pixels.format != format_) return false;
-    if (type_ == TextureType::Volume) {
+    if (GetTextureType() == TextureType::Volume) {
         auto &volume = static_cast<IDirect3DVolumeTexture9 &>(*native_);
         D3DLOCKED_BOX locked;
         if (Failed(volume.LockBox(level, &locked, &box, 0))) return false;
@@ -231,7 +198,7 @@ const Ref<IDirect3DBaseTexture9> &D3D9Texture::GetNativeTexture() const {
 
 Ref<IDirect3DSurface9> D3D9Texture::GetSurface(uint32_t level, uint32_t face) const {
     Ref<IDirect3DSurface9> surface;
-    if (type_ == TextureType::Cube)
+    if (GetTextureType() == TextureType::Cube)
         Check(static_cast<IDirect3DCubeTexture9 &>(*native_).GetCubeMapSurface(face, level, &surface));
     else
         Check(static_cast<IDirect3DTexture9 &>(*native_).GetSurfaceLevel(level, &surface));

@@ -18,20 +18,13 @@ public:
     // In place of Initialize: the largest level of that texture.
     void InitTopLevelView(const D3D9Texture &texture);
 
-    uint32_t GetWidth() const override { return width_; }
-    uint32_t GetHeight() const override { return height_; }
-    uint32_t GetDepth() const override { return depth_; }
-    uint32_t GetArraySize() const override { return arraySize_; }
-    rm::TextureType GetTextureType() const override { return type_; }
-    uint32_t GetLevelCount() const override { return levelCount_; }
-    image::PixelFormat GetPixelFormat() const override { return format_; }
-    bool IsRenderable() const override { return renderable_; }
-
     // What a sampler gets. Of a dynamic texture, what that has now, which may be null. Hot.
     const d3d::Ref<d3d::IDirect3DBaseTexture9> &GetNativeTexture() const;
     bool IsTopLevelView() const { return isView_; }
     // Whether its levels are surfaces: a plain texture's and a cube's are.
-    bool HasSurfaces() const { return type_ == rm::TextureType::Plain || type_ == rm::TextureType::Cube; }
+    bool HasSurfaces() const {
+        return GetTextureType() == rm::TextureType::Plain || GetTextureType() == rm::TextureType::Cube;
+    }
     // Of one that has. Null, with an error in the log, for a level or face that there is not.
     d3d::Ref<d3d::IDirect3DSurface9> GetSurface(uint32_t level, uint32_t face) const;
 
@@ -47,8 +40,6 @@ private:
                     bool) override;
     void UpdateArray(uint32_t, uint32_t, uint32_t, uint32_t, const image::SurfaceData &, bool) override {}
 
-    bool TakeShape(const image::Pyramid &levels);
-    bool TakeShape(const rm::TextureDesc &desc);
     void CreateNative();
     void Init2D(const image::Pyramid &levels);
     void InitCube(const image::Pyramid &levels);
@@ -60,10 +51,6 @@ private:
     d3d::Ref<d3d::IDirect3DBaseTexture9> native_;
     const dyntex::DynamicTextureDx9 *dynamic_ = nullptr;
     d3d::IDirect3DDevice9 &device_;
-    uint32_t width_ = 0, height_ = 0, depth_ = 1, arraySize_ = 1, levelCount_ = 1;
-    rm::TextureType type_ = rm::TextureType::Plain;
-    image::PixelFormat format_;
-    bool renderable_ = false;
     bool isView_ = false;
 };
 

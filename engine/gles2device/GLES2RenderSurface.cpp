@@ -6,8 +6,6 @@
 #include "engine/gles2device/GLStorage.h"
 #include "engine/gles2device/GLThread.h"
 
-#include <algorithm>
-
 namespace kivo::device {
 
 using namespace gl;
@@ -16,47 +14,43 @@ GLES2RenderSurface::~GLES2RenderSurface() {
     if (renderbuffer_) common::LogError("GLES2RenderSurface object %u leaked!", renderbuffer_);
 }
 
-bool GLES2RenderSurface::DoInitialize(rm::ResourceUsage, const rm::RenderSurfaceDesc &desc) {
+bool GLES2RenderSurface::DoInitialize(rm::ResourceUsage, const rm::RenderSurfaceDesc &) {
     if (!glGenRenderbuffers) {
         common::LogError("GL not support glGenRenderBuffers!");
         return false;
     }
-    width_ = desc.width;
-    height_ = desc.height;
-    format_ = desc.format;
-    samples_ = std::max(desc.samples, 1u);
     return FindFormat() && CreateStorage();
 }
 
 bool GLES2RenderSurface::FindFormat() {
-    if (format_.IsCompressed()) {
+    if (desc_.format.IsCompressed()) {
         common::LogError("Can't init RenderSurface with compress texture format.");
         return false;
     }
     PixelLayout layout;
-    if (!GetPixelLayout(format_, layout)) {
-        common::LogError("Can't convert format %s to gl format!", format_.ToString().c_str());
+    if (!GetPixelLayout(desc_.format, layout)) {
+        common::LogError("Can't convert format %s to gl format!", desc_.format.ToString().c_str());
         return false;
     }
     if (!layout.sized) {
         common::LogError("Don't support Format %s, Type %s", GLEnumName(layout.format), GLEnumName(layout.type));
-        if (!FallBackFromD24S8(format_, layout)) return false;
+        if (!FallBackFromD24S8(desc_.format, layout)) return false;
     }
     sizedFormat_ = layout.sized;
     return true;
 }
 
 bool GLES2RenderSurface::CreateStorage() {
-    if (samples_ > 1 && !glRenderbufferStorageMultisample) {
+    if (desc_.samples > 1 && !glRenderbufferStorageMultisample) {
         common::LogWarning("Don't support multisample RenderStorage!");
-        samples_ = 1;
+        desc_.samples = 1;
     }
-    const auto width = GLsizei(width_), height = GLsizei(height_);
+    const auto width = GLsizei(desc_.width), height = GLsizei(desc_.height);
     glGenRenderbuffers(1, &renderbuffer_);
     glBindRenderbuffer(GL_RENDERBUFFER, renderbuffer_);
     const GLenum error = GetErrorOf([&] {
-        if (samples_ > 1)
-            glRenderbufferStorageMultisample(GL_RENDERBUFFER, GLsizei(samples_), sizedFormat_, width, height);
+        if (desc_.samples > 1)
+            glRenderbufferStorageMultisample(GL_RENDERBUFFER, GLsizei(desc_.samples), sizedFormat_, width, height);
         else
             glRenderbufferStorage(GL_RENDERBUFFER, sizedFormat_, width, height);
     });
@@ -77,9 +71,7 @@ void GLES2RenderSurface::InitFromTexture(GLES2Texture &texture, uint32_t level, 
     texture_ = &texture;
     level_ = level;
     face_ = face;
-    width_ = texture.GetLevelWidth(level);
-    height_ = texture.GetLevelHeight(level);
-    format_ = texture.GetPixelFormat();
+    desc_ = {texture.GetLevelWidth(level), texture.GetLevelHeight(level), texture.GetPixelFormat()};
     sizedFormat_ = texture.GetSizedFormat();
 }
 

@@ -14,11 +14,6 @@ public:
 
     void InitFromTexture(GLES2Texture &texture, uint32_t level, uint32_t face);
 
-    uint32_t GetWidth() const override { return width_; }
-    uint32_t GetHeight() const override { return height_; }
-    uint32_t GetSampleCount() const override { return samples_; }
-    image::PixelFormat GetPixelFormat() const override { return format_; }
-
     gl::GLuint GetRenderbuffer() const { return renderbuffer_; } // 0 for a view
     const GLES2Texture *GetTexture() const { return texture_; }
     uint32_t GetLevel() const { return level_; }
@@ -33,10 +28,6 @@ private:
     bool FindFormat();
     bool CreateStorage();
 
-    uint32_t width_ = 0;
-    uint32_t height_ = 0;
-    uint32_t samples_ = 1;
-    image::PixelFormat format_;
     gl::GLenum sizedFormat_ = 0;
     gl::GLuint renderbuffer_ = 0;
     const GLES2Texture *texture_ = nullptr; // the resource that this one belongs to keeps it

@@ -18,7 +18,6 @@
 namespace kivo::device {
 
 using namespace gl;
-using image::ImageShape;
 using rm::TextureType;
 
 namespace {
@@ -27,22 +26,6 @@ constexpr uint32_t kUploadUnit = 0;
 
 // By TextureType; a dynamic texture knows its own.
 constexpr GLenum kTargets[] = {GL_TEXTURE_2D, GL_TEXTURE_CUBE_MAP, GL_TEXTURE_3D, GL_TEXTURE_2D_ARRAY, 0};
-
-// Dynamic: no texture has that shape.
-TextureType ToType(ImageShape shape) {
-    switch (shape) {
-    case ImageShape::Surface:
-        return TextureType::Plain;
-    case ImageShape::Cube:
-        return TextureType::Cube;
-    case ImageShape::Volume:
-        return TextureType::Volume;
-    case ImageShape::SurfaceArray:
-        return TextureType::Array;
-    default:
-        return TextureType::Dynamic;
-    }
-}
 
 bool IsFlat(TextureType type) { return type == TextureType::Plain || type == TextureType::Cube; }
 
@@ -104,7 +87,9 @@ struct GLES2Texture::Object {
     void WritePart(uint32_t level, uint32_t face, Position to, const Block &block) const;
 };
 
-GLES2Texture::Object GLES2Texture::GetObject() const { return {name_, target_, IsFlat(type_), format_, layout_}; }
+GLES2Texture::Object GLES2Texture::GetObject() const {
+    return {name_, target_, IsFlat(GetTextureType()), format_, layout_};
+}
 
 // --- Making it
 
@@ -113,12 +98,14 @@ GLES2Texture::~GLES2Texture() {
 }
 
 bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
-    if (desc.levels)
-        TakeShape(*desc.levels);
-    else
-        TakeShape(desc);
-    target_ = kTargets[uint32_t(type_)];
-    if (!IsTypeSupported() || !FindFormat(bool(desc.levels)) || !IsTextureSizeSupported(width_, height_, levelCount_))
+    if (desc.levels) {
+        levelCount_ = CountLevels(*desc.levels);
+        if (levelCount_ > 1 && levelCount_ < desc.levels->GetFullMipCount())
+            common::LogWarning("Pyramid mipmap level is not completed!");
+    }
+    target_ = kTargets[uint32_t(GetTextureType())];
+    if (!IsTypeSupported() || !FindFormat(bool(desc.levels)) ||
+        !IsTextureSizeSupported(GetWidth(), GetHeight(), levelCount_))
         return false;
 
     glGenTextures(1, &name_);
@@ -144,11 +131,7 @@ void GLES2Texture::InitTopLevelView(const GLES2Texture &texture) {
     name_ = texture.name_;
     target_ = texture.target_;
     layout_ = texture.layout_;
-    TakeShape({.type = texture.type_,
-               .width = texture.width_,
-               .height = texture.height_,
-               .depth = texture.type_ == TextureType::Array ? texture.arraySize_ : texture.depth_,
-               .format = texture.format_});
+    TakeTopLevelShape(texture);
 }
 
 void GLES2Texture::DoRelease() {
@@ -157,54 +140,21 @@ void GLES2Texture::DoRelease() {
     dynamic_ = nullptr;
 }
 
-void GLES2Texture::TakeShape(const rm::TextureDesc &desc) {
-    const bool isArray = desc.type == TextureType::Array;
-    type_ = desc.type;
-    width_ = desc.width;
-    height_ = desc.height;
-    depth_ = isArray ? 1 : desc.depth;
-    arraySize_ = isArray ? desc.depth : 1;
-    levelCount_ = desc.mipmaps ? GetFullLevelCount() : 1;
-    format_ = desc.format;
-    renderable_ = desc.renderable;
-}
-
-void GLES2Texture::TakeShape(const image::Pyramid &levels) {
-    const std::shared_ptr<image::Mipmap> top = levels.GetLevel(0);
-    if (!top) {
-        type_ = TextureType::Dynamic;
-        return;
-    }
-    type_ = ToType(top->GetType());
-    width_ = top->GetWidth();
-    height_ = top->GetHeight();
-    depth_ = type_ == TextureType::Array ? 1 : top->GetDepth();
-    arraySize_ = type_ == TextureType::Array ? top->GetDepth() : 1;
-    format_ = top->GetPixelFormat();
-    renderable_ = false;
-    levelCount_ = CountLevels(levels);
-    if (levelCount_ > 1 && levelCount_ < GetFullLevelCount())
-        common::LogWarning("Pyramid mipmap level is not completed!");
-}
-
 // The levels that follow each other as OpenGL wants them.
 uint32_t GLES2Texture::CountLevels(const image::Pyramid &levels) const {
-    const uint32_t most = GetFullLevelCount();
-    for (uint32_t level = 0; level < most; ++level) {
+    for (uint32_t level = 0; level < levelCount_; ++level) {
         const std::shared_ptr<image::Mipmap> mipmap = levels.GetLevel(level);
-        if (!mipmap || ToType(mipmap->GetType()) != type_ || mipmap->GetPixelFormat() != format_ ||
+        if (!mipmap || mipmap->GetType() != levels.GetLevel(0)->GetType() || mipmap->GetPixelFormat() != format_ ||
             mipmap->GetWidth() != GetLevelWidth(level) || mipmap->GetHeight() != GetLevelHeight(level) ||
-            mipmap->GetDepth() != (type_ == TextureType::Array ? arraySize_ : GetLevelDepth(level)))
+            mipmap->GetDepth() != (GetTextureType() == TextureType::Array ? GetArraySize() : GetLevelDepth(level)))
             return level;
     }
-    return most;
+    return levelCount_;
 }
-
-uint32_t GLES2Texture::GetFullLevelCount() const { return image::GetMipLevelCount(width_, height_, depth_); }
 
 bool GLES2Texture::IsTypeSupported() const {
     const char *missing = nullptr;
-    switch (type_) {
+    switch (GetTextureType()) {
     case TextureType::Plain:
         break;
     case TextureType::Cube:
@@ -235,7 +185,7 @@ bool GLES2Texture::FindFormat(bool hasPixels) {
         if (!FallBackFromD24S8(format_, layout_)) return false;
     }
     const GLenum format = layout_.format;
-    if (!renderable_ && (format == GL_STENCIL_INDEX || format == GL_DEPTH_COMPONENT || format == GL_DEPTH_STENCIL)) {
+    if (!IsRenderable() && (format == GL_STENCIL_INDEX || format == GL_DEPTH_COMPONENT || format == GL_DEPTH_STENCIL)) {
         common::LogError("Format %s can only be initialized as renderable", format_.ToString().c_str());
         return false;
     }
@@ -243,7 +193,7 @@ bool GLES2Texture::FindFormat(bool hasPixels) {
 }
 
 bool GLES2Texture::FindCompressedFormat(bool hasPixels) {
-    if (renderable_) {
+    if (IsRenderable()) {
         common::LogError("Compress texture format cannot be used as renderable");
         return false;
     }
@@ -257,26 +207,26 @@ bool GLES2Texture::FindCompressedFormat(bool hasPixels) {
 }
 
 void GLES2Texture::Allocate() {
-    if (renderable_ && layout_.sized && glTexStorage2D && glTexStorage3D) {
+    if (IsRenderable() && layout_.sized && glTexStorage2D && glTexStorage3D) {
         const Block top = GetLevelBlock(0);
         const auto levels = GLsizei(levelCount_);
-        if (IsFlat(type_))
+        if (IsFlat(GetTextureType()))
             glTexStorage2D(target_, levels, layout_.sized, top.width, top.height);
         else
             glTexStorage3D(target_, levels, layout_.sized, top.width, top.height, top.depth);
         return;
     }
     // No upload may name the pixels of D24X8, not even one without pixels; those that the driver keeps will do.
-    if (renderable_) GetFormatOfInternalFormat(layout_.internal, layout_.format, layout_.type);
+    if (IsRenderable()) GetFormatOfInternalFormat(layout_.internal, layout_.format, layout_.type);
     for (uint32_t level = 0; level < levelCount_; ++level)
-        for (uint32_t face = 0; face < (type_ == TextureType::Cube ? 6u : 1u); ++face)
+        for (uint32_t face = 0; face < (GetTextureType() == TextureType::Cube ? 6u : 1u); ++face)
             GetObject().SpecifyLevel(level, face, GetLevelBlock(level));
 }
 
 void GLES2Texture::Upload(const image::Pyramid &levels) {
     for (uint32_t level = 0; level < levelCount_; ++level) {
         const std::shared_ptr<image::Mipmap> mipmap = levels.GetLevel(level);
-        if (!IsFlat(type_)) {
+        if (!IsFlat(GetTextureType())) {
             GetObject().SpecifyLevel(level, 0, Block(*static_cast<const image::SlicedMipmap &>(*mipmap).GetVolume()));
             continue;
         }
@@ -287,7 +237,7 @@ void GLES2Texture::Upload(const image::Pyramid &levels) {
 
 GLES2Texture::Block GLES2Texture::GetLevelBlock(uint32_t level) const {
     return {GetLevelWidth(level), GetLevelHeight(level),
-            type_ == TextureType::Volume ? GetLevelDepth(level) : arraySize_};
+            GetTextureType() == TextureType::Volume ? GetLevelDepth(level) : GetArraySize()};
 }
 
 void GLES2Texture::Object::SpecifyLevel(uint32_t level, uint32_t face, const Block &block) const {
@@ -358,12 +308,6 @@ void GLES2Texture::UpdateArray(uint32_t level, uint32_t x, uint32_t y, uint32_t 
 bool GLES2Texture::InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) {
     dynamic_ = dynamic_cast<const dyntex::IDynamicTextureGL *>(texture.get());
     if (!dynamic_) return false;
-    const dyntex::IDataProvider &frames = *texture->GetDataProvider();
-    type_ = TextureType::Dynamic;
-    width_ = uint32_t(frames.GetWidth());
-    height_ = uint32_t(frames.GetHeight());
-    levelCount_ = 1;
-    format_ = frames.GetPixelFormat();
     PublishGLWork();
     return true;
 }

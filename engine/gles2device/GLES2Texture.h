@@ -20,15 +20,6 @@ public:
 
     bool IsWriteRecorded() const override { return recorded_; }
 
-    uint32_t GetWidth() const override { return width_; }
-    uint32_t GetHeight() const override { return height_; }
-    uint32_t GetDepth() const override { return depth_; }
-    uint32_t GetArraySize() const override { return arraySize_; }
-    rm::TextureType GetTextureType() const override { return type_; }
-    uint32_t GetLevelCount() const override { return levelCount_; }
-    image::PixelFormat GetPixelFormat() const override { return format_; }
-    bool IsRenderable() const override { return renderable_; }
-
     // --- For the thread that draws.
 
     // A dynamic texture may change both from frame to frame.
@@ -56,10 +47,7 @@ private:
         gl::GLint x, y, z = 0;
     };
 
-    void TakeShape(const rm::TextureDesc &desc);
-    void TakeShape(const image::Pyramid &levels);
     uint32_t CountLevels(const image::Pyramid &levels) const;
-    uint32_t GetFullLevelCount() const;
     bool IsTypeSupported() const;
     bool FindFormat(bool hasPixels);
     bool FindCompressedFormat(bool hasPixels);
@@ -74,14 +62,6 @@ private:
     gl::GLuint name_ = 0;
     gl::GLenum target_ = 0;
     PixelLayout layout_; // of a compressed texture only what it is kept as
-    rm::TextureType type_ = rm::TextureType::Plain;
-    uint32_t width_ = 0;
-    uint32_t height_ = 0;
-    uint32_t depth_ = 1;
-    uint32_t arraySize_ = 1;
-    uint32_t levelCount_ = 0;
-    image::PixelFormat format_;
-    bool renderable_ = false;
     bool isView_ = false;
     const dyntex::IDynamicTextureGL *dynamic_ = nullptr; // the base keeps it
 };

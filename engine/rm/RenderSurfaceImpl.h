@@ -2,6 +2,7 @@
 
 #include "engine/rm/KVResourceImpl.h"
 
+#include <algorithm>
 #include <span>
 
 namespace kivo::rm {
@@ -13,16 +14,19 @@ public:
     ResourceType GetType() const final { return kType; }
     uint32_t GetSize() const override;
 
-    virtual uint32_t GetWidth() const = 0;
-    virtual uint32_t GetHeight() const = 0;
-    virtual uint32_t GetSampleCount() const = 0;
-    virtual image::PixelFormat GetPixelFormat() const = 0;
+    uint32_t GetWidth() const { return desc_.width; }
+    uint32_t GetHeight() const { return desc_.height; }
+    uint32_t GetSampleCount() const { return std::max(desc_.samples, 1u); }
+    image::PixelFormat GetPixelFormat() const { return desc_.format; }
 
 protected:
     bool DoInitialize(ResourceUsage usage, const ResourceDesc &desc) final {
-        return DoInitialize(usage, std::get<RenderSurfaceDesc>(desc));
+        desc_ = std::get<RenderSurfaceDesc>(desc);
+        return DoInitialize(usage, desc_);
     }
     virtual bool DoInitialize(ResourceUsage usage, const RenderSurfaceDesc &desc) = 0;
+
+    RenderSurfaceDesc desc_; // what it is; a back end that can't have it just so changes it
 };
 
 // Surfaces that are drawn to together; the device binds it.

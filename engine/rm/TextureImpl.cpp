@@ -1,7 +1,7 @@
 #include "engine/rm/TextureImpl.h"
 
 #include "engine/kvdyntex/IDynamicTexture.h"
-#include "engine/kvimage/SurfaceData.h"
+#include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/VolumeData.h"
 #include "engine/rm/ResourceLog.h"
 
@@ -10,12 +10,61 @@
 namespace kivo::rm {
 namespace {
 
+// Dynamic: no texture has that shape.
+TextureType ToType(image::ImageShape shape) {
+    switch (shape) {
+    case image::ImageShape::Surface:
+        return TextureType::Plain;
+    case image::ImageShape::Cube:
+        return TextureType::Cube;
+    case image::ImageShape::Volume:
+        return TextureType::Volume;
+    case image::ImageShape::SurfaceArray:
+        return TextureType::Array;
+    default:
+        return TextureType::Dynamic;
+    }
+}
+
 uint32_t LevelSize(uint32_t size, uint32_t level) { return level < 32 ? std::max(size >> level, 1u) : 1; }
 
 // Whether a piece of `size` at `position` stays inside.
 bool Fits(uint32_t position, uint32_t size, uint32_t whole) { return uint64_t(position) + size <= whole; }
 
 } // namespace
+
+void TextureImpl::TakeShape(const TextureDesc &desc) {
+    if (desc.levels) {
+        const std::shared_ptr<image::Mipmap> top = desc.levels->GetLevel(0);
+        if (top)
+            TakeShape({.type = ToType(top->GetType()),
+                       .width = top->GetWidth(),
+                       .height = top->GetHeight(),
+                       .depth = top->GetDepth(),
+                       .format = top->GetPixelFormat()});
+        else
+            type_ = TextureType::Dynamic;
+        levelCount_ = std::min(desc.levels->GetLevelCount(), desc.levels->GetFullMipCount());
+        return;
+    }
+    const bool isArray = desc.type == TextureType::Array;
+    type_ = desc.type;
+    width_ = desc.width;
+    height_ = desc.height;
+    depth_ = isArray ? 1 : desc.depth;
+    arraySize_ = isArray ? desc.depth : 1;
+    levelCount_ = desc.mipmaps ? image::GetMipLevelCount(width_, height_, depth_) : 1;
+    format_ = desc.format;
+    renderable_ = desc.renderable;
+}
+
+void TextureImpl::TakeTopLevelShape(const TextureImpl &texture) {
+    TakeShape({.type = texture.type_,
+               .width = texture.width_,
+               .height = texture.height_,
+               .depth = texture.type_ == TextureType::Array ? texture.arraySize_ : texture.depth_,
+               .format = texture.format_});
+}
 
 uint32_t TextureImpl::GetLevelWidth(uint32_t level) const { return LevelSize(GetWidth(), level); }
 uint32_t TextureImpl::GetLevelHeight(uint32_t level) const { return LevelSize(GetHeight(), level); }
@@ -74,7 +123,13 @@ void TextureImpl::Update(const TextureUpdate &update, bool discard) {
 
 bool TextureImpl::AttachDynamicTexture(std::shared_ptr<dyntex::IDynamicTexture> texture) {
     dynamicTexture_ = InitFromDynamicTexture(texture) ? std::move(texture) : nullptr;
-    return bool(dynamicTexture_);
+    if (!dynamicTexture_) return false;
+    const dyntex::IDataProvider &frames = *dynamicTexture_->GetDataProvider();
+    TakeShape({.type = TextureType::Dynamic,
+               .width = uint32_t(frames.GetWidth()),
+               .height = uint32_t(frames.GetHeight()),
+               .format = frames.GetPixelFormat()});
+    return true;
 }
 
 } // namespace kivo::rm

@@ -20,26 +20,8 @@ std::string Describe(const char *kind, uint32_t level, uint32_t x, uint32_t y, i
 
 } // namespace
 
-bool RecordingTexture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) {
-    desc_ = desc;
-    if (const image::Pyramid *levels = desc.levels.get()) {
-        auto first = levels->GetLevel(0);
-        desc_.width = first->GetWidth();
-        desc_.height = first->GetHeight();
-        desc_.depth = first->GetDepth();
-        desc_.format = levels->GetPixelFormat();
-        levels_ = levels->GetLevelCount();
-    } else if (desc.mipmaps) {
-        levels_ = image::GetMipLevelCount(desc.width, desc.height, 1);
-    }
-    return desc_.width && desc_.height;
-}
-
 bool RecordingTexture::InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) {
-    const dyntex::IDataProvider &provider = *texture->GetDataProvider();
-    desc_ = {rm::TextureType::Dynamic, uint32_t(provider.GetWidth()), uint32_t(provider.GetHeight())};
-    desc_.format = provider.GetPixelFormat();
-    return bool(desc_.format);
+    return bool(texture->GetDataProvider()->GetPixelFormat());
 }
 
 void RecordingTexture::Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool) {

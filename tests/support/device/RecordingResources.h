@@ -71,20 +71,11 @@ public:
 
     void InitTopLevelView(const RecordingTexture &texture) {
         viewed = &texture;
-        desc_ = texture.desc_;
+        TakeTopLevelShape(texture);
     }
 
-    uint32_t GetWidth() const override { return desc_.width; }
-    uint32_t GetHeight() const override { return desc_.height; }
-    uint32_t GetDepth() const override { return IsArray() ? 1 : desc_.depth; }
-    uint32_t GetArraySize() const override { return IsArray() ? desc_.depth : 1; }
-    rm::TextureType GetTextureType() const override { return desc_.type; }
-    uint32_t GetLevelCount() const override { return levels_; }
-    image::PixelFormat GetPixelFormat() const override { return desc_.format; }
-    bool IsRenderable() const override { return desc_.renderable; }
-
 protected:
-    bool DoInitialize(rm::ResourceUsage usage, const rm::TextureDesc &desc) override;
+    bool DoInitialize(rm::ResourceUsage, const rm::TextureDesc &) override { return GetWidth() && GetHeight(); }
     bool InitFromDynamicTexture(const std::shared_ptr<dyntex::IDynamicTexture> &texture) override;
     void DoRelease() override {}
     void Update2D(uint32_t level, uint32_t x, uint32_t y, const image::SurfaceData &data, bool discard) override;
@@ -94,38 +85,23 @@ protected:
                     bool discard) override;
     void UpdateArray(uint32_t level, uint32_t x, uint32_t y, uint32_t index, const image::SurfaceData &data,
                      bool discard) override;
-
-private:
-    bool IsArray() const { return desc_.type == rm::TextureType::Array; }
-
-    rm::TextureDesc desc_;
-    uint32_t levels_ = 1;
 };
 
 class RecordingSurface final : public rm::RenderSurfaceImpl {
 public:
     RecordingSurface() = default;
     // A view of a texture's level.
-    RecordingSurface(const rm::TextureImpl &texture, uint32_t level)
-        : desc_{texture.GetLevelWidth(level), texture.GetLevelHeight(level), texture.GetPixelFormat()} {}
+    RecordingSurface(const rm::TextureImpl &texture, uint32_t level) {
+        desc_ = {texture.GetLevelWidth(level), texture.GetLevelHeight(level), texture.GetPixelFormat()};
+    }
 
     bool systemProvided = false;
 
     bool IsSystemProvided() const override { return systemProvided; }
-    uint32_t GetWidth() const override { return desc_.width; }
-    uint32_t GetHeight() const override { return desc_.height; }
-    uint32_t GetSampleCount() const override { return std::max(desc_.samples, 1u); }
-    image::PixelFormat GetPixelFormat() const override { return desc_.format; }
 
 protected:
-    bool DoInitialize(rm::ResourceUsage, const rm::RenderSurfaceDesc &desc) override {
-        desc_ = desc;
-        return true;
-    }
+    bool DoInitialize(rm::ResourceUsage, const rm::RenderSurfaceDesc &) override { return true; }
     void DoRelease() override {}
-
-private:
-    rm::RenderSurfaceDesc desc_;
 };
 
 class RecordingTarget final : public rm::RenderTargetImpl {
