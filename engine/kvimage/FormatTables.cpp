@@ -2,6 +2,7 @@
 
 #include "engine/kvimage/GLNumbers.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "platform/FourCC.h"
 
 #include <atomic>
 #include <span>
@@ -9,6 +10,8 @@
 namespace kivo::image {
 
 namespace {
+
+using platform::FourCC;
 
 struct CodeRow {
     uint32_t code;
@@ -20,12 +23,6 @@ struct UploadRow {
     gl::Format glFormat;
     gl::Type glType;
 };
-
-constexpr uint32_t FourCC(const char (&text)[5]) {
-    uint32_t code = 0;
-    for (int i = 3; i >= 0; --i) code = code << 8 | uint8_t(text[i]);
-    return code;
-}
 
 constexpr CodeRow kIds[] = {
     {1, PF_R8G8B8},

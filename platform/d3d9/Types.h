@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/FourCC.h"
 #include "platform/Window.h"
 
 #include <cstddef>
@@ -26,10 +27,6 @@ enum HRESULT : uint32_t {
     D3DXERR_INVALIDDATA,
 };
 constexpr bool Failed(HRESULT result) { return result != D3D_OK; }
-
-constexpr uint32_t FourCC(const char (&text)[5]) {
-    return uint32_t(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
-}
 
 // --- Resources
 

@@ -1,5 +1,7 @@
 #include "platform/gl/Formats.h"
 
+#include "platform/FourCC.h"
+
 #include <GL/gl.h>
 
 #include <algorithm>
@@ -8,12 +10,6 @@ namespace platform::gl {
 namespace {
 
 using enum Format::Kind;
-
-constexpr uint32_t FourCC(const char (&text)[5]) {
-    uint32_t code = 0;
-    for (int index = 3; index >= 0; --index) code = code << 8 | uint8_t(text[index]);
-    return code;
-}
 
 constexpr uint32_t kEtc1 = 0x8D64; // a number of OpenGL ES alone
 
