@@ -93,9 +93,8 @@ std::shared_ptr<ImageKTX> ImageKTX::Load(SharedBytes data, uint32_t size) {
     uint32_t faces = reader.Read<uint32_t>(), levelCount = std::max(reader.Read<uint32_t>(), 1u);
     uint32_t extrasSize = reader.Read<uint32_t>();
 
-    ImageShape shape = FindShape(faces == 6, depth, elements);
-    if (shape == ImageShape::Volume && elements > 1) {
-        ImageLogError("Unknown texture array type %d", int(shape));
+    if (faces != 6 && depth > 1 && elements > 1) {
+        ImageLogError("Unknown texture array type %d", int(ImageShape::Volume));
         return nullptr;
     }
     Extras extras;
@@ -106,20 +105,14 @@ std::shared_ptr<ImageKTX> ImageKTX::Load(SharedBytes data, uint32_t size) {
 
     PixelFormat format = glFormat ? FromGLFormat(glFormat, glType) : FromGLInternalFormat(internalFormat);
     if (!format) return nullptr;
-    if (shape == ImageShape::CubeArray) {
-        for (uint32_t level = 0; level < std::min(levelCount, 32u); ++level)
-            ImageLogError("Ktx cube array not implemented!");
-        return nullptr;
-    }
-    const LevelLayout layout = {.format = format,
-                                .shape = shape,
-                                .width = width,
-                                .height = height,
-                                .depth = shape == ImageShape::SurfaceArray ? elements : depth,
-                                .levels = levelCount,
-                                .rowAlignShift = format.IsCompressed() ? 0 : kRowAlignShift,
-                                .levelHeaderSize = 4, // the level's size, which follows from the rest
-                                .alignment = kAlignment};
+    LevelLayout layout = {.format = format,
+                          .width = width,
+                          .height = height,
+                          .levels = levelCount,
+                          .rowAlignShift = format.IsCompressed() ? 0 : kRowAlignShift,
+                          .levelHeaderSize = 4, // the level's size, which follows from the rest
+                          .alignment = kAlignment};
+    if (!SetShape(layout, faces == 6, depth, elements, "Ktx")) return nullptr;
     auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "KTX");
     std::shared_ptr<Pyramid> alpha = HasAlpha(extras) ? ReadAlpha(data, extras, width, height) : nullptr;
     if (levels.empty() || (HasAlpha(extras) && !alpha)) return nullptr;

@@ -156,18 +156,8 @@ std::shared_ptr<ImagePVR> ImagePVR::Load(SharedBytes data, uint32_t size) {
     if (!format) return nullptr;
     format = format.SetSRGB(srgb);
 
-    ImageShape shape = FindShape(isCube, depth, surfaces);
-    if (shape == ImageShape::CubeArray) {
-        for (uint32_t level = 0; level < std::min(levelCount, 32u); ++level)
-            ImageLogError("PVR cube array not implemented!");
-        return nullptr;
-    }
-    const LevelLayout layout = {.format = format,
-                                .shape = shape,
-                                .width = width,
-                                .height = height,
-                                .depth = shape == ImageShape::SurfaceArray ? surfaces : depth,
-                                .levels = levelCount};
+    LevelLayout layout = {.format = format, .width = width, .height = height, .levels = levelCount};
+    if (!SetShape(layout, isCube, depth, surfaces, "PVR")) return nullptr;
     auto levels = LevelReader(data, size, reader.Position()).ReadLevels(layout, "PVR");
     if (levels.empty()) return nullptr;
     return std::shared_ptr<ImagePVR>(

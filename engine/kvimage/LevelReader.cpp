@@ -27,6 +27,15 @@ ImageShape FindShape(bool isCube, uint32_t depth, uint32_t elements) {
     return elements > 1 ? ImageShape::SurfaceArray : ImageShape::Surface;
 }
 
+bool SetShape(LevelLayout &layout, bool isCube, uint32_t depth, uint32_t elements, const char *name) {
+    layout.shape = FindShape(isCube, depth, elements);
+    layout.depth = layout.shape == ImageShape::SurfaceArray ? elements : depth;
+    if (layout.shape != ImageShape::CubeArray) return true;
+    for (uint32_t level = 0; level < std::min(layout.levels, 32u); ++level)
+        ImageLogError("%s cube array not implemented!", name);
+    return false;
+}
+
 bool HasValidSize(const LevelLayout &layout, const char *name) {
     uint32_t width = layout.width, height = layout.height, depth = layout.depth, levels = layout.levels;
     if (width && height && depth && depth <= kMaxDepth && levels && levels <= kMaxLevels) return true;

@@ -24,6 +24,9 @@ struct LevelLayout {
 // Volumes have no arrays: their `elements` are not looked at.
 ImageShape FindShape(bool isCube, uint32_t depth, uint32_t elements);
 
+// Gives the layout that shape. False, and logged under `name`, for cube arrays, which are not read.
+bool SetShape(LevelLayout &layout, bool isCube, uint32_t depth, uint32_t elements, const char *name);
+
 // False, and logged under `name`, for sizes that make no sense.
 bool HasValidSize(const LevelLayout &layout, const char *name);
 
