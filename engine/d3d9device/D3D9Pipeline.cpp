@@ -120,12 +120,7 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
 void D3D9Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
     if (params.empty()) return;
     for (const Binding &binding : bindings_) Upload(binding, *params[binding.param]);
-    for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
-        if (!samplerTextures[unit]) continue;
-        const fx::Param &param = *params[samplerTextures[unit] - 1];
-        if (param.GetType() == ParamType::Texture)
-            owner_.SetTexture(unit, std::static_pointer_cast<rm::KVResource>(param.GetData()));
-    }
+    owner_.SetTextures(params, samplerTextures);
 }
 
 void D3D9Pipeline::CommitChangedParams(const fx::ParamVector &params, const fx::SamplerTextures &,

@@ -4,6 +4,7 @@
 #include "engine/common/log/LibraryMessages.h"
 #include "engine/device/RenderThread.h"
 #include "engine/fx/LogInterface.h"
+#include "engine/fx/Param.h"
 #include "engine/fx/States.h"
 #include "engine/kvdyntex/DynTexLog.h"
 #include "engine/rm/KVResource.h"
@@ -122,6 +123,15 @@ void KivoDevice::SetStateBlock(const fx::States *states) { fx::ApplyStateBlock(s
 
 void KivoDevice::SetSamplerStateBlock(uint32_t unit, const fx::States *states) {
     if (unit < GetSamplerCount()) fx::ApplySamplerStateBlock(unit, states, this);
+}
+
+void KivoDevice::SetTextures(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
+    for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
+        if (!samplerTextures[unit]) continue;
+        const fx::Param &param = *params[samplerTextures[unit] - 1];
+        if (param.GetType() == fx::ParamType::Texture)
+            SetTexture(unit, std::static_pointer_cast<rm::KVResource>(param.GetData()));
+    }
 }
 
 void KivoDevice::ResetStates() {

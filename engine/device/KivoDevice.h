@@ -5,6 +5,7 @@
 #include "engine/device/DrawParam.h"
 #include "engine/device/ISwapChain.h"
 #include "engine/fx/IApplied.h"
+#include "engine/fx/IPipeline.h"
 #include "engine/math3d/Color.h"
 #include "engine/math3d/Rect.h"
 #include "engine/rm/IResourceFactory.h"
@@ -91,6 +92,8 @@ public:
     void SetStateBlock(const fx::States *states);
     void SetSamplerStateBlock(uint32_t unit, const fx::States *states);
     virtual void SetTexture(uint32_t unit, const std::shared_ptr<rm::KVResource> &texture) = 0;
+    // Each unit's parameter, if that is a texture. Hot.
+    void SetTextures(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures);
     virtual uint32_t GetSamplerCount() const = 0; // texture units
     // Back to the defaults, whatever the device was told before.
     virtual void ResetStates();

@@ -400,12 +400,7 @@ void GLES2Pipeline::ExportParams(fx::Effect *effect) {
 
 void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
     for (uint32_t index = 0; index < uniforms_.size(); ++index) CommitUniform(index, params);
-    for (uint32_t unit = 0; unit < samplerTextures.size(); ++unit) {
-        if (!samplerTextures[unit]) continue;
-        const fx::Param &param = *params[samplerTextures[unit] - 1];
-        if (param.GetType() == fx::ParamType::Texture)
-            device_.SetTexture(unit, std::static_pointer_cast<rm::KVResource>(param.GetData()));
-    }
+    device_.SetTextures(params, samplerTextures);
 }
 
 void GLES2Pipeline::CommitChangedParams(const fx::ParamVector &params, const fx::SamplerTextures &,
