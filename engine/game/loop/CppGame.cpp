@@ -379,10 +379,10 @@ void CppGame::Draw(render::IRenderer &renderer) {
     }
     utils::PerfScope<"Draw"> draw;
     Mark(FrameStep::DrawBegin);
+    if (std::exchange(savesPicture_, false)) SavePicture(renderer); // asked for now, the frame is drawn whole
     renderer.Render();
     renderer.FinishFrame();
     Mark(FrameStep::DrawEnd);
-    if (std::exchange(savesPicture_, false)) SavePicture(renderer);
     renderer.EndRender();
 }
 

@@ -321,10 +321,12 @@ TEST_F(GameTest, SavesPicturesOfTheFramesItIsAskedFor) {
         TakeSteps();
         game.GetFrameLoop().RunOneFrame();
         for (const std::string &step : TakeSteps())
-            if (step.find("snap") != step.npos || step == "released") saved.push_back(std::to_string(frame) + step);
+            if (step.find("snap") != step.npos || step == "released" ||
+                (step == "draw" && !saved.empty() && saved.back().find("snap") != step.npos))
+                saved.push_back(std::to_string(frame) + step);
     }
     const std::string at = folder.Path().string() + "/snap000";
-    EXPECT_THAT(saved, ElementsAre("3" + at + "0.bmp", "5" + at + "1.bmp last", "5released"));
+    EXPECT_THAT(saved, ElementsAre("3" + at + "0.bmp", "3draw", "5" + at + "1.bmp last", "5draw", "5released"));
 }
 
 struct UiOrderTest : GameWithModulesTest {
