@@ -10,7 +10,7 @@ class IEvent;
 namespace kivo::game {
 
 // Recognises gestures in the player's touches, and in the left mouse button as one finger. The types and their
-// properties: engine/game/gesture. Published as "IGestureMgr_1.0". Main thread only.
+// properties: engine/game/input. Published as "IGestureMgr_1.0". Main thread only.
 class IGestureMgr : public ICustomUI {
 public:
     static IGestureMgr *&ServiceSlot() { return common::g_interfaces.gestureMgr; }
