@@ -3,6 +3,7 @@
 #include "engine/math3d/Quaternion.h"
 
 #include <bit>
+#include <cstdint>
 
 namespace kivo::world {
 
@@ -22,8 +23,8 @@ public:
     math3d::Quaternion operator()(const math3d::Quaternion &from, const math3d::Quaternion &to) const {
         const auto a = std::bit_cast<Float4>(from), b = std::bit_cast<Float4>(to);
         // The same in all lanes, so that nothing has to leave the vector registers.
-        const Float4 products = a * b, pairs = products + __builtin_shuffle(products, Lanes{1, 0, 3, 2}),
-                     dot = pairs + __builtin_shuffle(pairs, Lanes{2, 3, 0, 1});
+        const Float4 products = a * b, pairs = products + __builtin_shufflevector(products, products, 1, 0, 3, 2),
+                     dot = pairs + __builtin_shufflevector(pairs, pairs, 2, 3, 0, 1);
         const Lanes sign = Lanes(dot) & INT32_MIN;
         const Float4 x = Float4(Lanes(dot) ^ sign) - 1;
         if (x[0] < kFarthest) [[unlikely]] {
@@ -32,8 +33,8 @@ public:
             return result;
         }
         const Float4 weights = terms_[0] + x * terms_[1] + (x * x) * (terms_[2] + x * terms_[3]);
-        const auto toWeight = Float4(Lanes(__builtin_shuffle(weights, Lanes{1, 1, 1, 1})) ^ sign);
-        return std::bit_cast<math3d::Quaternion>(a * __builtin_shuffle(weights, Lanes{}) + b * toWeight);
+        const auto toWeight = Float4(Lanes(__builtin_shufflevector(weights, weights, 1, 1, 1, 1)) ^ sign);
+        return std::bit_cast<math3d::Quaternion>(a * __builtin_shufflevector(weights, weights, 0, 0, 0, 0) + b * toWeight);
     }
 
 private:

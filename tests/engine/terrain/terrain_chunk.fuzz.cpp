@@ -12,10 +12,10 @@ std::vector<std::string> FuzzSeeds() {
     std::vector<std::string> seeds = {land.Chunk(0, 0)};
     land.color = land.mask = [](float, float) { return 7u; };
     land.isHole = [](float x, float) { return x > 0; };
-    land.lightMap.emplace();
+    land.lightMap = tests::TerrainFiles::LightMap{};
     land.heightsTag = 2, land.blendTag = 7;
     seeds.push_back(land.Chunk(0, 0));
-    land.water.emplace();
+    land.water = tests::TerrainFiles::Water{};
     seeds.push_back(land.Chunk(0, 0) + tests::TerrainFiles::WordBytes(19) + std::string(54, 'x'));
     return seeds;
 }
