@@ -124,7 +124,6 @@ public:
 
     // For a parser that finds a value it can't accept.
     void Fail() { ok_ = false; }
-    void SetOrder(ByteOrder order) { order_ = order; }
 
     bool Ok() const { return ok_; }
     size_t Position() const { return position_; }

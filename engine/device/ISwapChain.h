@@ -71,7 +71,6 @@ public:
     // Makes the surfaces again.
     virtual bool Reset(const SwapChainParam &param) = 0;
 
-    bool IsPrimary() const { return primary_; } // of the device's window
     const SwapChainParam &GetParam() const { return param_; }
 
     // Each request is served once, with the next frame that is presented.

@@ -45,8 +45,6 @@ struct Vec3 {
 
     constexpr bool operator==(const Vec3 &) const = default;
     constexpr Vec3 operator+(const Vec3 &other) const { return {x + other.x, y + other.y, z + other.z}; }
-    constexpr Vec3 operator-(const Vec3 &other) const { return {x - other.x, y - other.y, z - other.z}; }
-    constexpr Vec3 operator*(float factor) const { return {x * factor, y * factor, z * factor}; }
 };
 
 struct Vec4 {

@@ -19,7 +19,6 @@ std::atomic<int> g_level = 0;
 
 void setLogHook(LogHook hook) { g_hook = hook; }
 void setLogLevel(int level) { g_level = level; }
-int getLogLevel() { return g_level; }
 
 void logWithLevel(int level, const char *format, ...) {
     const LogHook hook = g_hook;

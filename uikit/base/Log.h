@@ -12,7 +12,6 @@ using LogHook = void (*)(int level, const char *text);
 void setLogHook(LogHook hook);
 // Lines below this level are dropped before they are formatted; 0 at first.
 void setLogLevel(int level);
-int getLogLevel();
 
 // Any thread may call. A line is cut after 16381 characters.
 [[gnu::format(printf, 2, 3)]] void logWithLevel(int level, const char *format, ...);

@@ -29,7 +29,6 @@ struct Mat4 {
         }
         return product;
     }
-    Mat4 &operator*=(const Mat4 &right) { return *this = *this * right; }
     // False, and unchanged, when there is no inverse.
     bool inverse();
 

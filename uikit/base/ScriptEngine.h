@@ -32,7 +32,6 @@ public:
 
     ScriptEngineProtocol *getScriptEngine() const { return _engine; }
     void setScriptEngine(ScriptEngineProtocol *engine) { _engine = engine; }
-    void removeScriptEngine() { _engine = nullptr; }
 
 private:
     std::atomic<ScriptEngineProtocol *> _engine = nullptr;

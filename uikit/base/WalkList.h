@@ -124,7 +124,6 @@ public:
     };
     Iterator begin() const { return {_items, 0}; }
     Iterator end() const { return {}; }
-    std::vector<T *> toVector() const { return {begin(), end()}; }
 
 private:
     static constexpr size_t kEnd = SIZE_MAX;

@@ -12,12 +12,11 @@ public:
         : Event(Type::CUSTOM), _eventName(std::move(eventName)), _userData(userData) {}
 
     const std::string &getEventName() const { return _eventName; }
-    void setUserData(void *userData) { _userData = userData; }
     void *getUserData() const { return _userData; }
 
 private:
     const std::string _eventName;
-    void *_userData;
+    void *const _userData;
 };
 
 class EventListenerCustom : public EventListener {

@@ -24,7 +24,6 @@ public:
     void CheckCold(int frames);
 
     State GetState() const { return _state; }
-    int GetSize() const { return _size; }
 
 private:
     uint8_t *_data = nullptr;

@@ -65,8 +65,6 @@ public:
     GlyphBitmap getGlyphBitmap(char16_t code, int largestSide);
     GlyphBitmap measureGlyph(char16_t code) { return getGlyphBitmap(code, 0); }
 
-    const std::string &getFontName() const { return _fontName; }
-    int getFontSize() const { return _fontSize; }
     int getFontAscender() const { return _ascender; }
     int getOutlineSize() const { return _style.outlineSize; }
     bool isDistanceFieldEnabled() const { return _style.distanceField; }

@@ -27,7 +27,6 @@ public:
 
     // Changes hold for the particles that are born from now on; those of gravity for all.
     ParticleConfig &getConfig() { return _config; }
-    const ParticleConfig &getConfig() const { return _config; }
 
     // How many may live at a time. One that a file could not have is refused, with a line in the log.
     bool setTotalParticles(int count);

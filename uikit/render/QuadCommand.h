@@ -46,7 +46,6 @@ public:
     const V3F_C4B_T2F_Quad *getQuads() const { return _quads; }
     int getQuadCount() const { return _quadCount; }
     const Mat4 &getModelView() const { return _modelView; }
-    GLProgramState *getGLProgramState() const { return _state; }
 
 private:
     void generateMaterialID();

@@ -21,11 +21,18 @@ namespace image = kivo::image;
 using PixelFormat = Texture2D::PixelFormat;
 using hal::TextureFormat;
 
+struct PixelFormatInfo {
+    TextureFormat textureFormat;
+    int bpp;
+    bool compressed;
+    bool alpha;
+};
+
 struct FormatRow {
     PixelFormat format;
     const char *name;
     image::PixelFormat layout; // of the pixels that a texture is given
-    Texture2D::PixelFormatInfo info;
+    PixelFormatInfo info;
 };
 
 constexpr FormatRow kFormats[] = {
@@ -70,11 +77,6 @@ RefPtr<Texture2D> makeAlphaTexture(const image::ImageCompBlks &blocks) {
 } // namespace
 
 // --- Formats
-
-const Texture2D::PixelFormatInfo *Texture2D::getPixelFormatInfo(PixelFormat format) {
-    const FormatRow *row = findRow(format);
-    return row ? &row->info : nullptr;
-}
 
 PixelFormat Texture2D::getPixelFormatForTextureFormat(TextureFormat format) {
     for (const FormatRow &row : kFormats)

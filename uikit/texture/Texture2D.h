@@ -32,20 +32,12 @@ public:
         PVRTC2A, ETC, S3TC_DXT1, S3TC_DXT3, S3TC_DXT5, ATC_RGB, ATC_EXPLICIT_ALPHA, ATC_INTERPOLATED_ALPHA,
     };
     // clang-format on
-    struct PixelFormatInfo {
-        hal::TextureFormat textureFormat;
-        int bpp;
-        bool compressed;
-        bool alpha;
-    };
     struct TexParams {
         hal::TextureFilter filter = hal::TextureFilter::TRILINEAR;
         hal::TextureWrap wrapS = hal::TextureWrap::CLAMP_TO_EDGE;
         hal::TextureWrap wrapT = hal::TextureWrap::CLAMP_TO_EDGE;
     };
 
-    // Null for a format that raw data cannot have.
-    static const PixelFormatInfo *getPixelFormatInfo(PixelFormat format);
     // NONE when there is none.
     static PixelFormat getPixelFormatForTextureFormat(hal::TextureFormat format);
     // 0 for a format without info.

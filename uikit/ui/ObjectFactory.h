@@ -16,15 +16,13 @@ public:
     // Lives as long as the process.
     static ObjectFactory *getInstance();
 
-    // In place of one that has the name.
-    void registerType(const std::string &name, Creator creator) { _creators[name] = creator; }
     // Null for a name that is not known.
     Ref *createObject(std::string_view name) const;
 
 private:
     ObjectFactory();
 
-    std::map<std::string, Creator, std::less<>> _creators;
+    const std::map<std::string, Creator, std::less<>> _creators;
 };
 
 } // namespace cocos2d

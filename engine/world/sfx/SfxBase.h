@@ -33,7 +33,6 @@ public:
     const Record &GetRecord() const {
         return static_cast<const Record &>(*record_);
     }
-    SfxGroup &GetRootGroup() const { return *root_; }
     // The scene that its node is in, or for a control effect its group's; and that scene's active camera. Or null.
     IScene *GetScene() const;
     ICamera *GetSceneCamera() const;

@@ -17,7 +17,7 @@ struct Item : Ref, WalkListItem {
 
 struct Engine : ScriptEngineProtocol {
     Engine() { ScriptEngineManager::getInstance()->setScriptEngine(this); }
-    ~Engine() override { ScriptEngineManager::getInstance()->removeScriptEngine(); }
+    ~Engine() override { ScriptEngineManager::getInstance()->setScriptEngine(nullptr); }
     ccScriptType getScriptType() override { return type; }
     void removeScriptObjectByObject(Ref *object) override { told.push_back(object->_scriptWrapper); }
     void retainScriptObject(void *count) override { ++*static_cast<int *>(count); }
@@ -119,7 +119,7 @@ TEST_F(WalkListTest, ADestructorMayUseTheList) {
 }
 
 TEST_F(WalkListTest, AgreesWithAVectorUnderRandomChanges) {
-    std::vector<Item *> model = list.toVector();
+    std::vector<Item *> model(list.begin(), list.end());
     std::mt19937 random(1);
     for (int step = 0; step < 5000; ++step) {
         if (model.empty() || random() % 2) {
@@ -131,7 +131,7 @@ TEST_F(WalkListTest, AgreesWithAVectorUnderRandomChanges) {
             ASSERT_TRUE(list.remove(model[index]));
             model.erase(model.begin() + ptrdiff_t(index));
         }
-        ASSERT_EQ(list.toVector(), model);
+        ASSERT_TRUE(std::ranges::equal(list, model));
     }
     EXPECT_FALSE(list.remove(makeRef<Item>()));
 }

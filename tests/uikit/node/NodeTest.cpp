@@ -147,7 +147,8 @@ TEST_F(NodeTest, RefusesAChildThatWouldBreakTheTree) {
     root->addChild(nullptr);
     EXPECT_EQ(logged("its own ancestor"), 2);
     EXPECT_EQ(log.size(), 5u);
-    EXPECT_EQ(root->getChildren().toVector(), std::vector{child});
+    EXPECT_EQ(root->getChildren().size(), 1u);
+    EXPECT_EQ(root->getChildren().at(0), child);
     EXPECT_EQ(root->getChildByName("child"), child);
     EXPECT_EQ(child->getLocalZOrder(), 3);
     scene->removeChild(child);

@@ -20,10 +20,9 @@ using tests::UiRig;
 TEST(Settings, WithoutASectionTheDefaultsHoldAndTheDeviceIsLogged) {
     const UiRig rig;
     const KitSettings &kit = g_kitSettings;
-    EXPECT_EQ(std::tuple(getLogLevel(), hal::g_currentRenderer->getVBSize(), kit.sharedTextureSize,
-                         kit.ttfFontCacheHotFrames, kit.ttfLetterCacheRatio, kit.labelUndoPrepare, kit.mergeEnabled,
-                         kit.mergeGroups.size()),
-              std::tuple(0, 65536, 1024, 200, 0.2f, true, false, 0u));
+    EXPECT_EQ(std::tuple(hal::g_currentRenderer->getVBSize(), kit.sharedTextureSize, kit.ttfFontCacheHotFrames,
+                         kit.ttfLetterCacheRatio, kit.labelUndoPrepare, kit.mergeEnabled, kit.mergeGroups.size()),
+              std::tuple(65536, 1024, 200, 0.2f, true, false, 0u));
     EXPECT_TRUE(rig.log.Has("gl.max_texture_size"));
 }
 
