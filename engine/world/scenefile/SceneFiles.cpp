@@ -271,10 +271,9 @@ void SceneFiles::UpdateLoading() {
     loader_->GetNodes().Update();
 }
 
-// What has arrived is not ready to be shown before its shaders are.
+// What has arrived is not ready to be shown before its shaders are. That holds for what scripts have made, too.
 float SceneFiles::GetLoadingProgress() const {
-    if (!loader_) return 1;
-    const float own = loader_->GetNodes().GetProgress();
+    const float own = loader_ ? loader_->GetNodes().GetProgress() : 1;
     const float arrived = terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;
     return render::PendingShaders::Exist() ? std::min(arrived, 0.99f) : arrived;
 }

@@ -1,3 +1,4 @@
+#include "engine/render/material/PendingShaders.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/ChunkGrid.h"
@@ -392,6 +393,17 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
     terrain.progress = 0.5f;
     EXPECT_EQ(files.GetLoadingProgress(), 0.75f);
     files.SetStreamedTerrain(nullptr);
+}
+
+TEST_F(Streaming, ALoadingScreenWaitsForShadersAlsoWithoutAFile) {
+    for (const bool hasFile : {false, true}) {
+        if (hasFile) Open(), Settle();
+        {
+            const render::PendingShaders pending;
+            EXPECT_FLOAT_EQ(files.GetLoadingProgress(), 0.99f) << hasFile;
+        }
+        EXPECT_EQ(files.GetLoadingProgress(), 1) << hasFile;
+    }
 }
 
 ChunkGrid ReadGrid(const std::string &text) {
