@@ -30,12 +30,14 @@ constexpr const char *kTextureNames[] = {"TexAlbedo", "TexSpecular", "TexNormal"
 constexpr uint32_t kDepthAndStencil = device::ClearDepth | device::ClearStencil;
 
 // The G-buffer has room for one surface a pixel, and the light pass finds its place by the scene's camera and depth.
+// What still waits for the shaders that fill it is drawn as without deferred lighting.
 bool GoesIntoGBuffer(const DrawItem &item) {
     const RenderContext &context = *item.context;
     const IMaterial *material = context.GetMaterial();
     return material && material->IsDeferredEnabled() && context.GetEffectTechnique() && !material->IsTransparent() &&
            material->IsDepthWrite() && !context.GetStates(StateGroup::Blend) && !context.GetTransform().camera &&
-           context.GetTransform().affectedByCamera;
+           context.GetTransform().affectedByCamera &&
+           !RenderMethodEffect::Instance().ShallWaitFor(*context.GetEffectTechnique());
 }
 
 void RunCommands(const StepView &view, uint32_t leftOutClears) {
@@ -160,9 +162,7 @@ bool SceneLightPrepassPipeline::RenderGBuffer(const StepView &view) {
     RenderMethodEffect &method = RenderMethodEffect::Instance();
     const RenderMethodEffect::Batch batch;
     ForEachDrawItem(surfaces_, [&](const DrawItem &item) {
-        ITechnique *technique = item.context->GetEffectTechnique();
-        if (!method.ShallWaitFor(*technique))
-            method.DrawContextWith(*item.context, item.instances, technique, stencil_);
+        method.DrawContextWith(*item.context, item.instances, item.context->GetEffectTechnique(), stencil_);
     });
     return true;
 }

@@ -1,5 +1,8 @@
+#include "engine/render/cache/ShaderTask.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/Yard.h"
+#include "tests/support/LoaderJam.h"
 
 #include <gtest/gtest.h>
 
@@ -81,6 +84,15 @@ TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
         environment.fog.mode = mode;
         ExpectAlike(name);
     }
+}
+
+TEST_F(LightPrepass, NothingVanishesWhileItsShadersAreCompiled) {
+    AddSun();
+    const Picture forward = Look(false);
+    ShaderTask::Instance().SetEnabled(true);
+    const tests::LoaderJam jam;
+    EXPECT_LE(CountDifferences(forward, Look(true), 3), 20);
+    EXPECT_TRUE(PendingShaders::Exist());
 }
 
 TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {
