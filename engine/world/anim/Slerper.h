@@ -34,7 +34,8 @@ public:
         }
         const Float4 weights = terms_[0] + x * terms_[1] + (x * x) * (terms_[2] + x * terms_[3]);
         const auto toWeight = Float4(Lanes(__builtin_shufflevector(weights, weights, 1, 1, 1, 1)) ^ sign);
-        return std::bit_cast<math3d::Quaternion>(a * __builtin_shufflevector(weights, weights, 0, 0, 0, 0) + b * toWeight);
+        return std::bit_cast<math3d::Quaternion>(a * __builtin_shufflevector(weights, weights, 0, 0, 0, 0) +
+                                                 b * toWeight);
     }
 
 private:
