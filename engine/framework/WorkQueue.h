@@ -2,10 +2,12 @@
 
 #include <condition_variable>
 #include <deque>
+#include <iterator>
 #include <mutex>
 #include <optional>
 #include <stop_token>
 #include <utility>
+#include <vector>
 
 namespace kivo::framework {
 
@@ -33,10 +35,12 @@ public:
         waiting_.pop_back();
         return work;
     }
-    // Without waiting.
-    std::deque<Work> TakeAll() {
+    // Without waiting. Free while there is none.
+    std::vector<Work> TakeAll() {
         std::lock_guard lock(mutex_);
-        return std::exchange(waiting_, {});
+        std::vector<Work> all(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(waiting_.end()));
+        waiting_.clear();
+        return all;
     }
 
 private:

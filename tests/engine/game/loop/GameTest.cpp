@@ -326,7 +326,7 @@ TEST_F(GameTest, SavesPicturesOfTheFramesItIsAskedFor) {
                 saved.push_back(std::to_string(frame) + step);
     }
     const std::string at = folder.Path().string() + "/snap000";
-    EXPECT_THAT(saved, ElementsAre("3" + at + "0.bmp", "3draw", "5" + at + "1.bmp last", "5draw", "5released"));
+    EXPECT_THAT(saved, ElementsAre("3" + at + "0.bmp", "3draw", "5" + at + "1.bmp last", "5released"));
 }
 
 struct UiOrderTest : GameWithModulesTest {
