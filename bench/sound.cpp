@@ -1,6 +1,7 @@
 // The sound layer beside bare OpenAL Soft with the same scene, and the service's frame with many events.
 
 #include "engine/audio/IAudioEvent.h"
+#include "engine/common/memory/Held.h"
 #include "engine/audio/ISound.h"
 #include "platform/sound/OpenAl.h"
 #include "tests/support/audio/AudioFixture.h"
@@ -18,7 +19,7 @@ static void Mix(benchmark::State &state) {
     tests::QuietAudio rig(kSounds);
     rig.folder.Write("tone.wav", kTone.Bytes());
     rig.audio.SetGlobalReverbByIndex(0);
-    std::vector<std::unique_ptr<audio::ISound, audio::Releaser>> sounds;
+    std::vector<common::Held<audio::ISound>> sounds;
     for (int i = 0; i < kSounds; ++i) {
         sounds.emplace_back(rig.audio.CreateSound("tone.wav", audio::kSound3D | audio::kSoundLooped, {}));
         sounds.back()->Set3DAttributes(PlaceOf(i), {});

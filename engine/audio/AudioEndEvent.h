@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/audio/ISound.h"
+#include "engine/common/memory/Held.h"
 #include "engine/common/IEvent.h"
 
 #include <memory>
@@ -19,7 +20,7 @@ public:
     bool Find(const void *) const override { return false; }
 
 private:
-    std::unique_ptr<ISound, Releaser> sound_;
+    common::Held<ISound> sound_;
 };
 
 } // namespace kivo::audio

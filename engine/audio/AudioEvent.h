@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/audio/IAudioEvent.h"
+#include "engine/common/memory/Held.h"
 #include "engine/common/IEvent.h"
 #include "engine/script/ScriptLink.h"
 #include "platform/sound/Event.h"
@@ -14,7 +15,7 @@ class EventProject;
 // and loses it, with its volume and parameters, when it is stopped or culled. Owned by its project.
 class AudioEvent final : public IAudioEvent {
 public:
-    using EndEvent = std::unique_ptr<common::IEvent, Releaser>;
+    using EndEvent = common::Held<common::IEvent>;
 
     // Its path is the one that was asked for: a silent event stands for many.
     AudioEvent(Audio &service, EventProject &project, platform::sound::Event &info, const char *path, bool oneShot);

@@ -30,9 +30,4 @@ struct RawSoundInfo {
 // As the priority of IAudioEvent::Play: the one that the project gives the event.
 inline constexpr int kOwnPriority = -1;
 
-// For std::unique_ptr: sounds, events, cues, reverbs and recorders end through their Release.
-struct Releaser {
-    void operator()(auto *object) const { object->Release(); }
-};
-
 } // namespace kivo::audio

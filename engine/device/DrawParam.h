@@ -2,7 +2,7 @@
 
 #include "engine/common/module/IBase.h"
 #include "engine/device/StreamAssignment.h"
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 
 namespace kivo::rm {
 class IndexBufferImpl;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/filesystem/SeekOrigin.h"
 
 #include <cstdint>
@@ -33,9 +34,6 @@ protected:
     virtual ~IFile() = default;
 };
 
-struct FileReleaser {
-    void operator()(IFile *file) const { file->Release(); }
-};
-using FilePtr = std::unique_ptr<IFile, FileReleaser>;
+using FilePtr = common::Held<IFile>;
 
 } // namespace kivo::game

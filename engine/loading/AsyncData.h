@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 
 #include <atomic>
 #include <cstdint>

@@ -2,7 +2,7 @@
 
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 #include "engine/game/loop/CallbackEvents.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/script/Ref.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/CriticalSection.h"
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 #include "engine/script/Interpreter.h"
 
 #include <optional>

@@ -1,6 +1,7 @@
 // audio.sound and audio.event. Both own what they wrap, and stay harmless without it.
 
 #include "engine/audio/IAudio.h"
+#include "engine/common/memory/Held.h"
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/IEventProject.h"
 #include "engine/audio/ISound.h"
@@ -28,7 +29,7 @@ using math3d::Vector3;
 audio::IAudio &GetAudio() { return Service<audio::IAudio>::Get(); }
 
 struct Sound {
-    std::unique_ptr<ISound, audio::Releaser> sound;
+    common::Held<ISound> sound;
 };
 
 void CreateSound(Sound &self, Opt<const char *> file, Opt<int, audio::kSound2D> type) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/audio/IVoiceRecorder.h"
+#include "engine/common/memory/Held.h"
 #include "engine/audio/SoundTypes.h"
 
 #include <cstdio>
@@ -33,7 +34,7 @@ private:
     void WriteHeader(int32_t dataSize);
 
     std::FILE *const file_;
-    std::unique_ptr<audio::IVoiceRecorder, audio::Releaser> recorder_;
+    common::Held<audio::IVoiceRecorder> recorder_;
 };
 
 } // namespace kivo::voice

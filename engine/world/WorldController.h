@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 #include "engine/math3d/Vector.h"
 #include "engine/render/material/IStatesCache.h"
 #include "engine/world/IWorldController.h"

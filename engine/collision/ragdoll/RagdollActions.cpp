@@ -1,5 +1,5 @@
 #include "engine/collision/ragdoll/Ragdoll.h"
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
 #include <BulletCollision/CollisionShapes/btBoxShape.h>

@@ -1,6 +1,6 @@
 #include "engine/detour/mesh/NavQuery.h"
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 #include "engine/math3d/BoxProbe.h"
 #include "engine/world/space/Transform.h"
 

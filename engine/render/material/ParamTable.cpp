@@ -1,7 +1,7 @@
 #include "engine/render/material/ParamTable.h"
 
 #include "engine/common/ByteWriter.h"
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/render/material/ParamSchema.h"
 

@@ -1,6 +1,6 @@
 #include "engine/render/pipeline/RenderContext.h"
 
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 #include "engine/render/FrameCounters.h"
 #include "engine/render/extended/LightCopyCache.h"
 #include "engine/render/extended/MaterialCopyCache.h"

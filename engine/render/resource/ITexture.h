@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/memory/Held.h"
 #include "engine/kvimage/PixelFormat.h"
 #include "engine/math3d/Forward.h"
 #include "engine/math3d/Rect.h"
@@ -169,15 +170,8 @@ private:
     const uint32_t serial_ = ++s_lastSerial;
 };
 
-struct TextureReleaser {
-    void operator()(ITexture *texture) const { texture->Release(); }
-};
 // A reference.
-using TexturePtr = std::unique_ptr<ITexture, TextureReleaser>;
-
-inline TexturePtr Hold(ITexture *texture) {
-    if (texture) texture->AddRef();
-    return TexturePtr(texture);
-}
+using TexturePtr = common::Held<ITexture>;
+using common::Hold;
 
 } // namespace kivo::render

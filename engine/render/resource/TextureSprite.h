@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/KeyTimeList.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/utils/curves/PlayClock.h"

@@ -31,10 +31,7 @@ public:
     }
 
 private:
-    struct Releaser {
-        void operator()(script::ICallableScriptObject *callable) const { callable->Release(); }
-    };
-    std::unique_ptr<script::ICallableScriptObject, Releaser> callable_;
+    common::Held<script::ICallableScriptObject> callable_;
 };
 
 // None, 0 and empty objects stand for no function.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/KeyTimeList.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/world/anim/Slerper.h"
 #include "engine/world/track/TransInfo.h"
 

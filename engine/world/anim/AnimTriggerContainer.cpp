@@ -2,7 +2,7 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/common/Hash.h"
-#include "engine/common/KeyTimeList.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
 #include "engine/utils/xml/XmlFields.h"

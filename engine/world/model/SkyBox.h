@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/memory/Held.h"
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 
 namespace kivo::render {
 class ILightUsage;

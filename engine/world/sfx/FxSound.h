@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/audio/IAudioEvent.h"
+#include "engine/common/memory/Held.h"
 #include "engine/audio/IEventProject.h"
 #include "engine/audio/ISound.h"
 #include "engine/world/sfx/SfxBase.h"
@@ -17,7 +18,7 @@ public:
 
 protected:
     template <class Source>
-    using Owned = std::unique_ptr<Source, audio::Releaser>;
+    using Owned = common::Held<Source>;
 
     using SfxBase::SfxBase;
     template <class Source>

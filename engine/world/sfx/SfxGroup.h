@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/space/ISceneFollower.h"
 

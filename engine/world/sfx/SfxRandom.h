@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 
 // Random numbers that all effects share; a group has a generator of its own too. Equal bounds draw nothing. Main
 // thread only.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 #include "engine/math3d/Forward.h"
 #include "engine/script/ScriptLink.h"
 

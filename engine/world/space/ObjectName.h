@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/common/Hash.h"
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 
 #include <string>
 

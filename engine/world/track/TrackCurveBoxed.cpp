@@ -1,6 +1,6 @@
 #include "engine/world/track/TrackCurveBoxed.h"
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/KeyTimeList.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/world/track/BoneKeyTrack.h"
 #include "engine/world/track/TrackTypes.h"

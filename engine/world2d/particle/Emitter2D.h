@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/utils/curves/PlayClock.h"
 #include "engine/world2d/particle/EmitterSettings.h"

@@ -1,4 +1,5 @@
 #include "engine/audio/IAudioEvent.h"
+#include "engine/common/memory/Held.h"
 #include "engine/audio/ICueMusic.h"
 #include "engine/audio/IEventProject.h"
 #include "engine/audio/IReverb.h"
@@ -326,7 +327,7 @@ TEST_F(EventTest, UpdateAllocatesNothing) {
         fire.SetDistanceCull(true);
         fire.Set3DAttributes({float(i % 20), 0, 0}, {});
     }
-    const std::unique_ptr<IReverb, Releaser> reverb(audio.CreateReverb("cellar"));
+    const common::Held<IReverb> reverb(audio.CreateReverb("cellar"));
     audio.PlayEvent("game/bad/beyond", 1, {});
     audio.Update();
     const size_t before = tests::heapCalls;
@@ -416,7 +417,7 @@ TEST_F(EventTest, ReverbsColourEventsAndSoundsButNoMusic) {
     Hear(8);
     audio.PlayCue("end/fanfare");
     EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 1, 0.001);
-    const std::unique_ptr<ISound, Releaser> sound(audio.CreateSound("sound/tone.wav", kSound2D, GroupType::Scene));
+    const common::Held<ISound> sound(audio.CreateSound("sound/tone.wav", kSound2D, GroupType::Scene));
     sound->PlaySound();
     EXPECT_GT(Hear(2).Trimmed().Seconds(), 1);
     EXPECT_TRUE(audio.SetGlobalReverb(""));

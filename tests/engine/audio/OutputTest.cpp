@@ -1,6 +1,7 @@
 // The service with its device and its threads.
 
 #include "engine/audio/ISound.h"
+#include "engine/common/memory/Held.h"
 #include "tests/support/audio/AudioFixture.h"
 
 #include <SDL.h>
@@ -120,7 +121,7 @@ TEST_F(OutputTest, ADeviceThatTakesLongHoldsUpNobody) {
         numbers.samples.insert(numbers.samples.end(), {int16_t(1 + frame % kRow), int16_t(1 + frame / kRow)});
     folder.Write("numbers.wav", numbers.Bytes());
     folder.Write("short.wav", WavFile::Tone(500, 0.3).Bytes());
-    const std::unique_ptr<ISound, Releaser> longer(audio.CreateSound("numbers.wav", kSoundStream, GroupType::Scene));
+    const common::Held<ISound> longer(audio.CreateSound("numbers.wav", kSoundStream, GroupType::Scene));
     EXPECT_TRUE(longer->PlaySound() && longer->IsPlaying());
     PlayToItsEnd("short.wav", kSound2D);
     EXPECT_TRUE(longer->IsPlaying());

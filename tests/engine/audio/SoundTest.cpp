@@ -1,4 +1,5 @@
 #include "engine/audio/FModSound.h"
+#include "engine/common/memory/Held.h"
 #include "engine/audio/FileRecords.h"
 #include "engine/audio/ISound.h"
 #include "engine/game/IFileSystem.h"
@@ -17,7 +18,7 @@ class SoundTest : public testing::Test, public tests::QuietAudio {
 protected:
     SoundTest() : QuietAudio(4) { folder.Write("tone.wav", WavFile::Tone(500, 1).Bytes()); }
 
-    using Held = std::unique_ptr<ISound, Releaser>;
+    using Held = common::Held<ISound>;
     Held Make(const char *path, uint32_t flags = kSound2D, GroupType group = GroupType::Scene) {
         return Held(audio.CreateSound(path, flags, group));
     }

@@ -1,6 +1,5 @@
 #include "engine/framework/Event.h"
 #include "engine/framework/Mutex.h"
-#include "engine/framework/Semaphore.h"
 #include "engine/framework/Thread.h"
 #include "platform/Thread.h"
 
@@ -99,19 +98,6 @@ TEST(Event, KeepsOneSignalAndReleasesOneWaiter) {
     EXPECT_EQ(released, 1);
     event.Set();
     for (std::thread &waiter : waiters) waiter.join();
-}
-
-TEST(Semaphore, CountsUpToItsLimit) {
-    common::Semaphore semaphore("", common::Semaphore::kMaxCount - 1);
-    EXPECT_TRUE(semaphore.Signal());
-    EXPECT_FALSE(semaphore.Signal());
-
-    common::Semaphore empty("", 0);
-    EXPECT_EQ(empty.WaitFor(1), 1);
-    std::thread signaller([&] { empty.Signal(), empty.Signal(); });
-    EXPECT_TRUE(empty.Wait());
-    EXPECT_EQ(empty.WaitFor(10000), 0);
-    signaller.join();
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "engine/audio/IVoiceRecorder.h"
+#include "engine/common/memory/Held.h"
 #include "engine/common/module/IModule.h"
 #include "engine/voice/Module.h"
 #include "engine/voice/Voice.h"
@@ -135,7 +136,7 @@ TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
     EXPECT_FALSE(voice.StartRecording("no/folder", "wav", 2, 8000, 1));
 
     Speak(0.1, 8000);
-    std::unique_ptr<audio::IVoiceRecorder, audio::Releaser> other(audio.CreateVoiceRecorder());
+    common::Held<audio::IVoiceRecorder> other(audio.CreateVoiceRecorder());
     EXPECT_TRUE(other->Init(1, 8000, "") && !other->Init(1, 8000, "") && other->Start() && !other->Start());
     expectRefusal(2, 8000, "Voice has already been recording!");
     other.reset();
@@ -149,7 +150,7 @@ TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
 }
 
 TEST_F(RecordingTest, ASecondRecordingOfOneRecorderBeginsAtItsStart) {
-    const std::unique_ptr<audio::IVoiceRecorder, audio::Releaser> recorder(audio.CreateVoiceRecorder());
+    const common::Held<audio::IVoiceRecorder> recorder(audio.CreateVoiceRecorder());
     const std::string spoken = WavFile::Tone(400, 1, 0.5, 48000).Data();
     folder.Write("spoken.raw", spoken);
     for (int round = 0; round < 2; ++round) {

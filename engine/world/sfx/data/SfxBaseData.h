@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 #include "engine/world/sfx/SfxTypes.h"
 #include "engine/world/track/SfxTrackData.h"
 

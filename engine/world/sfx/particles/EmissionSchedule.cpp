@@ -1,6 +1,6 @@
 #include "engine/world/sfx/particles/EmissionSchedule.h"
 
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 #include "engine/world/sfx/data/EmitterData.h"
 
 namespace kivo::world {

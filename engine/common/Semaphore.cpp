@@ -1,4 +1,4 @@
-#include "engine/framework/Semaphore.h"
+#include "engine/common/Semaphore.h"
 
 #include <chrono>
 

@@ -1,4 +1,4 @@
-#include "engine/common/Random.h"
+#include "engine/utils/Random.h"
 
 namespace kivo::utils {
 namespace {

@@ -1,4 +1,4 @@
-#include "engine/common/KeyTimeList.h"
+#include "engine/utils/curves/KeyTimeList.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "engine/framework/SharedString.h"
+#include "engine/common/SharedString.h"
 
 #include <gtest/gtest.h>
 
