@@ -46,7 +46,7 @@ bool MoveLog(const std::string &from, const std::string &to) {
     return fs::copy_file(from, to, fs::copy_options::overwrite_existing, error);
 }
 
-std::string ExtensionOf(const framework::Path &path) {
+std::string GetKind(const framework::Path &path) {
     const std::string extension = path.GetExtension();
     return extension.empty() ? "unknown" : extension.substr(1);
 }
@@ -120,7 +120,7 @@ void ReportCollector::RenameLogAfterDump() {
     if (report_.attachments.size() != 2) return;
     std::string &log = report_.attachments[1];
     const std::string dump = framework::Path(report_.attachments[0]).GetFileName();
-    const std::string name = BesideOf(log, framework::WithExtension(dump, '.' + ExtensionOf(log)));
+    const std::string name = BesideOf(log, framework::WithExtension(dump, '.' + GetKind(log)));
     if (MoveLog(log, name)) log = name;
 }
 
@@ -186,7 +186,7 @@ bool ReportCollector::SendReport(std::stop_token stop) {
     for (const std::string &path : report_.attachments)
         request.files.emplace(
             "file" + std::to_string(request.files.size() + 1),
-            HttpFormRequest::File{path, framework::Path(path).GetFileName(), "application/" + ExtensionOf(path)});
+            HttpFormRequest::File{path, framework::Path(path).GetFileName(), "application/" + GetKind(path)});
     if (report_.project == kHdEdition)
         FillProjectFields(request);
     else

@@ -10,6 +10,7 @@
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TechniqueMgr.h"
+#include "engine/render/resource/PixelRows.h"
 #include "engine/render/resource/TextureGroup.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/utils/NoiseTexture.h"
@@ -119,12 +120,7 @@ TexturePtr Renderer::CreateRandomTexture(const RandomTextureDesc &desc) {
     if (!noise.GenerateColor(utils::NoiseMode::Blob, pixels, width, height, 1, 0, 0)) return nullptr;
 
     TexturePtr texture = CreateEmptyTexture("random", {desc.format, desc.width, desc.height, TextureUsage::Plain, 1});
-    LockedPixels locked;
-    if (!texture || !texture->Lock(locked, false)) return nullptr;
-    for (uint32_t y = 0; y < height; ++y)
-        std::memcpy(locked.data + size_t(y) * size_t(locked.pitch), &pixels[y * width], width * sizeof(uint32_t));
-    texture->Unlock();
-    return texture;
+    return texture && WritePixels(*texture, pixels) ? std::move(texture) : nullptr;
 }
 
 } // namespace kivo::render

@@ -2,6 +2,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/resource/ITextureShader.h"
+#include "engine/render/resource/PixelRows.h"
 #include "engine/render/resource/TextureClip.h"
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
@@ -44,13 +45,7 @@ bool Renderer::UpdateTextureFromMemory(std::span<const uint32_t> pixels, int32_t
     if (!memoryTexture_ || memoryTexture_->GetSize() != TextureSize{width, height})
         memoryTexture_ = CreateTextureByFormat(width, height, {}, TextureUsage::Plain);
     g_frameParams.video = memoryTexture_.get();
-    LockedPixels locked;
-    if (!memoryTexture_ || !memoryTexture_->Lock(locked, false)) return false;
-    for (size_t y = 0; y < size_t(height); ++y)
-        std::memcpy(locked.data + y * size_t(locked.pitch), &pixels[y * size_t(width)],
-                    size_t(width) * sizeof pixels[0]);
-    memoryTexture_->Unlock();
-    return true;
+    return memoryTexture_ && WritePixels(*memoryTexture_, pixels);
 }
 
 void Renderer::ReleaseMemoryTexture() {

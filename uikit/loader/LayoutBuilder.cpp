@@ -1,5 +1,6 @@
 #include "uikit/loader/LayoutBuilder.h"
 
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "uikit/base/Log.h"
 #include "uikit/file/NodeRelativePath.h"
@@ -20,6 +21,7 @@
 namespace cocos2d {
 
 using cocostudio::timeline::ActionTimeline, cocostudio::timeline::ActionTimelineCache;
+using kivo::framework::FolderOf;
 
 namespace {
 
@@ -40,18 +42,15 @@ size_t weigh(const schema::Node &node) {
     return 1 + bytes / kBytesPerWeight;
 }
 
-// With its '/'; empty when it has none.
-std::string getFolderOf(const std::string &name) { return name.substr(0, name.rfind('/') + 1); }
-
 // Beside it. A nested layout's name counts from the outer one's folder, unless it was found from one above that.
 std::string findFolderOf(const std::string &name, const std::string &fullPath) {
     const std::string outer = FileUtils::getInstance()->getNodeRelativePath();
     std::string base = outer;
     while (!kivo::sys::EndsWithNoCase(fullPath, base + name)) {
-        if (base.empty()) return outer + getFolderOf(name);
-        base = getFolderOf(base.substr(0, base.size() - 1));
+        if (base.empty()) return outer + FolderOf(name);
+        base = FolderOf(base.substr(0, base.size() - 1));
     }
-    return base + getFolderOf(name);
+    return base + FolderOf(name);
 }
 
 Node *createParticles(const schema::Node &source) {

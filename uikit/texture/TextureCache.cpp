@@ -1,5 +1,6 @@
 #include "uikit/texture/TextureCache.h"
 
+#include "engine/framework/Path.h"
 #include "uikit/action/Scheduler.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
@@ -87,9 +88,9 @@ void TextureCache::addImageAsync(const std::string &path, Callback callback) {
 }
 
 void TextureCache::loadAlphaOf(const std::string &path, const std::string &fullPath) {
-    const size_t point = path.rfind('.');
-    if (point == std::string::npos) return;
-    const std::string alphaPath = std::string(path).insert(point, ".alpha");
+    const std::string extension = kivo::framework::ExtensionOf(path);
+    if (extension.empty()) return;
+    const std::string alphaPath = kivo::framework::WithExtension(path, ".alpha" + extension);
     if (!FileUtils::getInstance()->isFileExist(alphaPath)) return;
     addImageAsync(alphaPath, [this, fullPath](Texture2D *alpha) {
         if (Texture2D *colors = getTextureForExactKey(fullPath)) return colors->setSeparateAlphaTexture(alpha);

@@ -28,13 +28,6 @@ private:
     std::shared_ptr<filesystem::KVFile> file_;
 };
 
-// Packages are named by their file, their loader's root by the file's name without the extension.
-std::string GetPackageRoot(std::string_view path) {
-    size_t dot = path.rfind('.');
-    size_t name = path.find_last_of("/\\") + 1;
-    return std::string(dot == std::string_view::npos || dot < name ? path : path.substr(0, dot));
-}
-
 } // namespace
 
 FileSystem::FileSystem() : workDir_(framework::GetCurrentDir().ToString()) {}
@@ -62,9 +55,10 @@ void FileSystem::ReleaseUnusedCache() {
     files_.RearrangeCache(kAnyAge, 0);
 }
 
-bool FileSystem::ReloadPackage(std::string_view path) { return files_.Reload(GetPackageRoot(path)); }
+// Packages are named by their file, their loader's root by the file's name without the extension.
+bool FileSystem::ReloadPackage(std::string_view path) { return files_.Reload(framework::WithoutExtension(path)); }
 
-bool FileSystem::UnloadPackage(std::string_view path) { return files_.Unload(GetPackageRoot(path)); }
+bool FileSystem::UnloadPackage(std::string_view path) { return files_.Unload(framework::WithoutExtension(path)); }
 
 void FileSystem::RemoveListener(IFileListener *listener) {
     auto found = std::ranges::find(listeners_, listener);

@@ -11,6 +11,7 @@
 //       <Slot_0 Id="..."><Level_0 Material="1"/></Slot_0>
 //
 // A file without "Version" is of version 256: all its children are materials, and each has a slot of its own.
+#include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/cache/RecentEffects.h"
@@ -28,7 +29,7 @@ constexpr uint32_t kVersion = 259; // without slots
 
 MaterialId ReadId(const ISerializer &in) {
     MaterialId id{};
-    std::sscanf(in.ReadText("Id").c_str(), "%08X-%08X-%08X-%08X", &id[0], &id[1], &id[2], &id[3]);
+    common::ReadIdentifier(in.ReadText("Id"), id);
     return id;
 }
 

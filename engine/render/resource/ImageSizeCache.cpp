@@ -1,10 +1,9 @@
 #include "engine/render/resource/ImageSizeCache.h"
 
-#include "engine/common/log/LogPrint.h"
-#include "engine/game/IResFileSystem.h"
+#include "engine/framework/Path.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
-#include "engine/render/resource/TextureMgr.h"
 
 #include <algorithm>
 
@@ -12,14 +11,10 @@ namespace kivo::render {
 namespace {
 
 TextureSize ReadSize(const std::string &path, const std::string &suffix) {
-    game::IResFileSystem &files = *common::g_interfaces.resFileSystem;
-    const std::string variant = suffix.empty() ? path : ReplaceExtension(path, suffix);
-    const game::FilePtr file = files.Open(files.Exists(variant) ? variant : path);
-    if (!file) {
-        common::DumpTraceLog();
-        common::LogError("Texture file %s is not found!", path.c_str());
-        return {};
-    }
+    const std::string variant = suffix.empty() ? path : framework::WithExtension(path, suffix);
+    const bool isThere = common::g_interfaces.resFileSystem->Exists(variant);
+    const game::FilePtr file = game::OpenOrReport("Texture file", isThere ? variant.c_str() : path.c_str());
+    if (!file) return {};
     const auto image = image::ImageLoader::Instance().Load(file->GetSharedData(), file->GetSize());
     return image ? TextureSize{int32_t(image->GetWidth()), int32_t(image->GetHeight())} : TextureSize{};
 }

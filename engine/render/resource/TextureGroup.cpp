@@ -1,6 +1,7 @@
 #include "engine/render/resource/TextureGroup.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Vector.h"
 #include "engine/render/resource/TextureGroupMgr.h"
@@ -43,9 +44,8 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
     bool isFromRoot;
     element->GetAttributeBool("", "ResRootBase", isFromRoot, false);
     if (!isFromRoot) {
-        const std::string_view own(group);
-        const size_t folder = own.find_last_of("\\/") + 1;
-        path = (folder ? std::string(own.substr(0, folder)) : ".\\") + path;
+        const std::string folder = framework::FolderOf(group);
+        path = (folder.empty() ? ".\\" : folder) + path;
     }
     // Smaller levels would mix the clips that lie side by side.
     TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str(), {.mipLevels = 1});

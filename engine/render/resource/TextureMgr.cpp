@@ -4,6 +4,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/device/RenderThread.h"
 #include "engine/framework/Format.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
@@ -34,16 +35,10 @@ namespace {
 
 constexpr char kEnvironmentPath[] = "common\\env\\airport.dds";
 
-// Where the extension begins; the end of a path without one.
-size_t FindExtension(std::string_view path) {
-    const size_t dot = path.find_last_of("./\\");
-    return dot != path.npos && path[dot] == '.' ? dot : path.size();
-}
-
 // Unknown: no texture has such a name.
 TextureKind FindKind(std::string_view name) {
     if (name.find('|') != name.npos) return TextureKind::Clip;
-    const std::string_view extension = name.substr(FindExtension(name));
+    const std::string extension = framework::ExtensionOf(name);
     if (sys::EqualsNoCase(extension, ".vol")) return TextureKind::Volume;
     if (sys::EqualsNoCase(extension, ".spr")) return TextureKind::Sprite;
     if (sys::EqualsNoCase(extension, ".cube")) return TextureKind::Cube;
@@ -83,10 +78,6 @@ std::shared_ptr<rm::KVResource> MakeSquare(uint32_t side, Pixel pixel) {
 uint32_t GetCheckerPixel(uint32_t row, uint32_t column) { return (row / 4 ^ column / 4) & 1 ? 0xff00ff00 : 0xffff0000; }
 
 } // namespace
-
-std::string ReplaceExtension(const std::string &path, const std::string &extension) {
-    return path.substr(0, FindExtension(path)) + extension;
-}
 
 TextureMgr &TextureMgr::Instance() {
     static TextureMgr &manager = *new TextureMgr;
@@ -300,9 +291,8 @@ std::string TextureMgr::GetTextureSuffix() const {
 }
 
 std::string TextureMgr::ResolveTextureName(const std::string &name) const {
-    const size_t end = FindExtension(name);
-    if (end == name.size()) return name;
-    const std::string stem = name.substr(0, end), extension = name.substr(end);
+    const std::string stem = framework::WithoutExtension(name), extension = framework::ExtensionOf(name);
+    if (extension.empty()) return name;
     std::vector<std::string> variants;
     {
         ScopedLock lock(variantsLock_);

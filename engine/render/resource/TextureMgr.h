@@ -141,7 +141,4 @@ private:
     std::string appendix_;
 };
 
-// "a/b.png" with ".ktx" is "a/b.ktx".
-std::string ReplaceExtension(const std::string &path, const std::string &extension);
-
 } // namespace kivo::render

@@ -1,6 +1,7 @@
 #include "engine/render/resource/TextureSprite.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
@@ -138,10 +139,9 @@ std::string TextureSpriteData::FindImage(std::string_view name) const {
     };
     std::string path(name);
     if (exists(path)) return path;
-    const std::string_view own = GetName().View();
-    const std::string folder(own.substr(0, own.find_last_of("\\/") + 1));
+    const std::string folder = framework::FolderOf(GetName().View());
     path = folder + path;
-    return exists(path) ? path : folder + std::string(name.substr(name.find_last_of("\\/") + 1));
+    return exists(path) ? path : folder + framework::FileNameOf(name);
 }
 
 // --- A playing texture
