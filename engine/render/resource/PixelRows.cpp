@@ -27,8 +27,8 @@ bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels) 
     for (uint32_t y = 0; y < std::min(pixels->GetHeight(), uint32_t(locked.height)); ++y)
         std::memcpy(locked.data + ptrdiff_t(y) * locked.pitch, pixels->GetData() + size_t(y) * pixels->GetPitch(),
                     rowSize);
+    texture.GenerateMipmap(); // when the lock ends
     texture.Unlock();
-    texture.GenerateMipmap();
     return true;
 }
 

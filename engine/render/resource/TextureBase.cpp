@@ -376,7 +376,7 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
 void TextureBase::Unlock(int32_t level, int32_t face) {
     const std::vector<TexturePixels::Change> changes = pixels_.Unlock({level, face});
     for (const TexturePixels::Change &change : changes) Upload(change);
-    if (!changes.empty() && level == 0 && HasMadeLevels()) GenerateMipmap();
+    if (changes.size() == 1 && level == 0 && HasMadeLevels()) GenerateMipmap(); // unless they have come with it
 }
 
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.

@@ -119,6 +119,20 @@ TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
     EXPECT_TRUE(files.log.Has("Target texture is NULL"));
 }
 
+TEST_F(TextureShaderTest, ThePicturesSmallerLevelsFollowOnce) {
+    files.WritePicture("a.png", "rr rr");
+    const TexturePtr textures[] = {mgr.CreateTexture("a.png"), Make(0, 2)};
+    for (const TexturePtr &texture : textures) {
+        auto &impl = static_cast<tests::RecordingTexture &>(texture->GetDeviceTexture()->GetImpl());
+        impl.writes.clear();
+        shader->SetTarget(texture.get());
+        shader->AddStage(TSOP_COLOR, {0, 0, 2, 2});
+        EXPECT_TRUE(shader->Execute());
+        EXPECT_THAT(impl.writes, testing::ElementsAre("2D level 0 at 0,0: 2x2", "2D level 1 at 0,0: 1x1"));
+        shader->ClearStages();
+    }
+}
+
 TEST_F(TextureShaderTest, TheLoaderThreadTakesTheStagesAlong) {
     files.loader.SetThreadedGPURes(false);
     source = Make(0xff123456);
