@@ -36,7 +36,7 @@ std::shared_ptr<image::Surface> ReadSurface(IDirect3DDevice9 &device, Ref<IDirec
         Failed(device.GetRenderTargetData(*surface, *memory)))
         return nullptr;
 
-    const bool lacksAlpha = format == D3DFMT_X8R8G8B8; // no converter reads that, so it gets one
+    const bool lacksAlpha = format == D3DFMT_X8R8G8B8; // what was drawn is opaque
     auto picture = std::make_shared<image::Surface>(desc.Width, desc.Height,
                                                     image::FromD3DFormat(lacksAlpha ? D3DFMT_A8R8G8B8 : format), 2);
     D3DLOCKED_RECT locked;

@@ -41,6 +41,8 @@ std::vector<Rule> MakeRules() {
         {ConvertMSBAlpha, {PF_B8G8R8}, {PF_A8B8G8R8}},
         {ConvertStripMSBAlpha, {PF_A8R8G8B8}, {PF_R8G8B8}},
         {ConvertStripMSBAlpha, {PF_A8B8G8R8}, {PF_B8G8R8}},
+        {ConvertOpaque, {PF_X8R8G8B8}, {PF_A8R8G8B8}},
+        {ConvertOpaque, {PF_A8R8G8B8}, {PF_X8R8G8B8}},
         {ConvertSwapChannel24, {PF_R8G8B8}, {PF_B8G8R8}},
         {ConvertSwapChannel24, {PF_B8G8R8}, {PF_R8G8B8}},
         {ConvertSwapChannel32, {PF_A8R8G8B8}, {PF_A8B8G8R8}},

@@ -16,6 +16,7 @@ using ConvertFunction = std::shared_ptr<SurfaceData>(const SurfaceData &source, 
 // Colours of whole bytes.
 ConvertFunction ConvertMSBAlpha;      // 24 to 32 bits, opaque
 ConvertFunction ConvertStripMSBAlpha; // 32 to 24 bits
+ConvertFunction ConvertOpaque;        // 32 to 32 bits, where one has no alpha
 ConvertFunction ConvertSwapChannel24; // red and blue change places
 ConvertFunction ConvertSwapChannel32;
 ConvertFunction ConvertRevert8888; // all bytes in reverse

@@ -72,6 +72,12 @@ std::shared_ptr<SurfaceData> ConvertMSBAlpha(const SurfaceData &source, PixelFor
     });
 }
 
+std::shared_ptr<SurfaceData> ConvertOpaque(const SurfaceData &source, PixelFormat target) {
+    return ForEachPixel<Pixel<4>, Pixel<4>>(source, target, [](Pixel<4> s) {
+        return Pixel<4>{s.bytes[0], s.bytes[1], s.bytes[2], 255};
+    });
+}
+
 std::shared_ptr<SurfaceData> ConvertStripMSBAlpha(const SurfaceData &source, PixelFormat target) {
     return ForEachPixel<Pixel<4>, Pixel<3>>(source, target, [](Pixel<4> s) {
         return Pixel<3>{s.bytes[0], s.bytes[1], s.bytes[2]};

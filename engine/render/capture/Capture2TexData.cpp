@@ -63,10 +63,12 @@ void ServeCaptureToTexture(device::KivoDevice &device) {
     const std::shared_ptr<Request> request = std::move(g_queue.front());
     g_queue.pop_front();
     ITexture &texture = *request->texture;
-    if (texture.GetType() != TextureKind::Normal || !texture.HasDeviceTexture()) return request->End(false);
+    const bool isCompressed = texture.GetFormat().IsCompressed();
+    if (texture.GetType() != TextureKind::Normal || !texture.HasDeviceTexture() || isCompressed)
+        return request->End(false);
     // All but render targets keep their pixels in ordinary memory, and those have to be right too.
-    // Only the device makes 16 bits of a pixel.
-    if (texture.GetTextureBase()->GetRequest().usage != TextureUsage::RenderTarget && texture.GetBitsPerPixel() != 16) {
+    // Only the device makes 8 or 16 bits of a pixel.
+    if (texture.GetTextureBase()->GetRequest().usage != TextureUsage::RenderTarget && texture.GetBitsPerPixel() > 16) {
         request->stage = 1;
         return device.RequestCapture(request);
     }

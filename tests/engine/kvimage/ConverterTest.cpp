@@ -37,6 +37,8 @@ TEST(PlainConverters, GiveTheStatedPixels) {
          "abc\xFF"
          "def\xFF"},
         {PF_A8B8G8R8, PF_B8G8R8, "abc1def2", "abcdef"},
+        {PF_X8R8G8B8, PF_A8R8G8B8, "abc1", "abc\xFF"},
+        {PF_A8B8G8R8, PF_X8R8G8B8, "abc1", "cba\xFF"},
         {PF_R8G8B8, PF_B8G8R8, "abcdef", "cbafed"},
         {PF_A8R8G8B8, PF_A8B8G8R8,
          "\x10\x20\x30\x40"

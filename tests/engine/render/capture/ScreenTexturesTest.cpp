@@ -1,4 +1,5 @@
 #include "engine/render/font/TextManager.h"
+#include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/engine/render/RendererRig.h"
 
 namespace kivo::render {
@@ -25,7 +26,8 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
         const TexturePtr copies[] = {rig.renderer.CreateTextureByFormat(64, 64, {}, TextureUsage::RenderTarget),
                                      rig.renderer.CreateTextureByFormat(16, 32, {}, TextureUsage::RenderTarget),
                                      rig.renderer.CreateTextureByFormat(32, 16, {}, TextureUsage::Plain),
-                                     rig.renderer.CreateTextureByFormat(32, 16, image::PF_R5G6B5, TextureUsage::Plain)};
+                                     rig.renderer.CreateTextureByFormat(32, 16, image::PF_R5G6B5, TextureUsage::Plain),
+                                     rig.renderer.CreateTextureByFormat(8, 8, image::PF_X8R8G8B8, TextureUsage::Plain)};
         std::vector<common::Held<common::AsyncData>> tasks;
         for (const TexturePtr &copy : copies)
             tasks.emplace_back(rig.renderer.CreateCaptureToTexture(*copy))->StartLoad();
@@ -37,6 +39,17 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
         for (const TexturePtr &copy : copies) EXPECT_EQ(ShowTexture(rig, *copy).Letters(2, 2), "rg bw");
         EXPECT_EQ(rig.GetComplaints(), "");
     }
+}
+
+TEST(ScreenTextures, NoCaptureGoesIntoACompressedTexture) {
+    RendererRig rig;
+    rig.folder.Write("leaf.dds", image::DDSFile{.data = std::string(8, '\0')}.Bytes());
+    const TexturePtr leaf = rig.renderer.CreateTexture("leaf.dds");
+    const common::Held<common::AsyncData> task(rig.renderer.CreateCaptureToTexture(*leaf));
+    task->StartLoad();
+    rig.Show();
+    EXPECT_LT(task->GetProgress(), 0);
+    EXPECT_EQ(rig.GetComplaints(), "[ERROR] Failed to capture the screen to texture leaf.dds!\n");
 }
 
 TEST(ScreenTextures, TheCamerasPictureComesFromMemory) {
