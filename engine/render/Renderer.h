@@ -204,8 +204,8 @@ public:
     DebugMode GetDebugMode() const override;
     void SetDeferredStaticLightDebug(bool on) override;
     bool IsDeferredStaticLightDebug() const override;
-    // Puts the macros of both into a set, if there is one. Any thread may call.
-    static void SetDebugMacros(IShaderMacro *macros);
+    // Puts the macros of both into a set, if there is one, and answers whether one of them is on. Any thread may call.
+    static bool SetDebugMacros(IShaderMacro *macros);
     bool OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) override;
     void SetUserValue(int32_t value) override { userValue_ = value; }
     int32_t GetUserValue() const override { return userValue_; }

@@ -49,18 +49,17 @@ void Renderer::SetDeferredStaticLightDebug(bool on) {
 
 bool Renderer::IsDeferredStaticLightDebug() const { return g_renderSwitches.staticLightDebug; }
 
-void Renderer::SetDebugMacros(IShaderMacro *macros) {
-    if (!macros) return;
+bool Renderer::SetDebugMacros(IShaderMacro *macros) {
+    if (!macros) return false;
     const DebugMode mode = g_renderSwitches.debugMode;
     const char *value = mode == DebugMode::None ? nullptr : FindMacroValue(mode);
     if (value && !macros->SetMacro(kModeMacro, value)) macros->AddMacro(kModeMacro, value);
 
     const bool staticLights = g_renderSwitches.staticLightDebug;
-    if (macros->SetMacro(kStaticLightMacro, staticLights ? "TRUE" : "FALSE")) return;
-    if (staticLights)
-        macros->SetExtraMacro(kStaticLightMacro, "TRUE");
-    else
-        macros->RemoveExtraMacro(kStaticLightMacro);
+    const bool isDeclared = macros->SetMacro(kStaticLightMacro, staticLights ? "TRUE" : "FALSE");
+    if (!isDeclared && staticLights) macros->SetExtraMacro(kStaticLightMacro, "TRUE");
+    if (!isDeclared && !staticLights) macros->RemoveExtraMacro(kStaticLightMacro);
+    return value || staticLights;
 }
 
 bool Renderer::OutputDebugStatus(utils::XmlDoc &document, DebugReport kind) {

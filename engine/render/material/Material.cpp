@@ -2,6 +2,7 @@
 
 #include "engine/common/Truncate.h"
 #include "engine/math3d/ColorChannels.h"
+#include "engine/render/Renderer.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/StatesCache.h"
@@ -37,6 +38,7 @@ void Material::SetDisplayName(const char *name) {
 
 // From here on the manager's walks may look at the material.
 void Material::FinishLoading() {
+    if (Renderer::SetDebugMacros(macros_.get())) UpdateTechniqueForMacros();
     isLoading_ = false;
     OnTexTransChanged();
     isReady_.store(true, std::memory_order_release);

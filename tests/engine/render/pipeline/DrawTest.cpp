@@ -289,28 +289,31 @@ TEST_F(DrawTest, AnotherPassDrawsAGeometryWithItsOwnTechniqueAndTheMaterialsCutO
 
 TEST_F(DrawTest, DebugModesShowColoursLightAndMipmaps) {
     environment.ambient = {0, 1, 0, 1};
-    Square(Surface(kRed), 0);
+    const MaterialPtr red = Surface(kRed);
+    Square(red, 0);
     EXPECT_EQ(Letters(), "....");
     renderer.SetDebugMode(DebugMode::Material);
     Square(Surface(kBlue), 1); // made while the mode is on
-    EXPECT_EQ(Letters(), "rb..");
+    Square(renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName("common\\shader\\model.fx::TShader")),
+           3);
+    EXPECT_EQ(Letters(), "rb.w");
     renderer.SetDebugMode(DebugMode::Lighting);
-    EXPECT_EQ(Letters(), "gg..");
+    EXPECT_EQ(Letters(), "gg.g");
     renderer.SetDebugMode(DebugMode(7));
     EXPECT_EQ(renderer.GetDebugMode(), DebugMode(7));
-    EXPECT_EQ(Letters(), "gg..");
+    EXPECT_EQ(Letters(), "gg.g");
     renderer.SetDebugMode(DebugMode::Batching);
     const Picture hues = Show([&] { Queue(); });
     EXPECT_NE(hues.At(8, 8), hues.At(24, 8));
     renderer.SetDebugMode(DebugMode::None);
-    EXPECT_EQ(Letters(), "....");
+    EXPECT_EQ(Letters(), "...g");
 
     environment.ambient = {1, 1, 1, 1};
     Square(Surface(kWhite), 2);
     renderer.SetDebugMode(DebugMode::Mipmaps);
     EXPECT_NE(Letters()[2], 'w');
     renderer.SetDebugMode(DebugMode::None);
-    EXPECT_EQ(Letters(), "rbw.");
+    EXPECT_EQ(Letters(), "rbww");
 }
 
 TEST_F(DrawTest, ASteadyFrameAllocatesNothing) {
