@@ -1,8 +1,8 @@
 // The sound layer beside bare OpenAL Soft with the same scene, and the service's frame with many events.
 
 #include "engine/audio/IAudioEvent.h"
-#include "engine/common/memory/Held.h"
 #include "engine/audio/ISound.h"
+#include "engine/common/memory/Held.h"
 #include "platform/sound/OpenAl.h"
 #include "tests/support/audio/AudioFixture.h"
 #include "tests/support/heap/HeapCalls.h"

@@ -150,7 +150,11 @@ endfunction()
 function(kivo_exports name pattern)
   set(script ${CMAKE_CURRENT_BINARY_DIR}/${name}.exports)
   file(CONFIGURE OUTPUT ${script} CONTENT "{ global: ${pattern}; local: *; };\n")
-  target_link_options(${name} PRIVATE -Wl,--version-script=${script},-z,defs)
+  target_link_options(${name} PRIVATE -Wl,--version-script=${script})
+  # Clang leaves a sanitizer's runtime to the host.
+  if(NOT KIVO_SANITIZE OR CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    target_link_options(${name} PRIVATE -Wl,-z,defs)
+  endif()
 endfunction()
 
 # kivo_program(name [CHANNEL n] [LINK ...]): lands in build/bin

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/audio/ISound.h"
-#include "engine/common/memory/Held.h"
 #include "engine/common/IEvent.h"
+#include "engine/common/memory/Held.h"
 
 #include <memory>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/audio/IAudioEvent.h"
-#include "engine/common/memory/Held.h"
 #include "engine/common/IEvent.h"
+#include "engine/common/memory/Held.h"
 #include "engine/script/ScriptLink.h"
 #include "platform/sound/Event.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/common/SharedString.h"
 #include "engine/common/module/IBase.h"
 #include "engine/device/StreamAssignment.h"
-#include "engine/common/SharedString.h"
 
 namespace kivo::rm {
 class IndexBufferImpl;

@@ -14,8 +14,6 @@ public:
     static constexpr uint32_t kTypeId = 1042;
     static constexpr const char *kTypeName = "IResource";
 
-    bool IsInitialized() const { return initialized_; }
-
 protected:
     bool initialized_ = false; // the device's own object exists
 };

@@ -64,8 +64,6 @@ public:
 
     uint32_t GetCount() const { return uint32_t(elements_.size()); }
     const VertexElement &operator[](uint32_t index) const { return elements_[index]; }
-    auto begin() const { return elements_.begin(); }
-    auto end() const { return elements_.end(); }
     int32_t Find(Semantic semantic) const; // -1 when it is not there
     uint32_t GetVertexSize() const;
     uint32_t GetHash() const;

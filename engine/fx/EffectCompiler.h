@@ -21,7 +21,6 @@ public:
 
     // The effect file's path, for messages and for finding includes and shader files.
     void SetPath(const std::string &path) { path_ = path; }
-    const std::string &GetPath() const { return path_; }
     // How includes and shader files are read; null stands for the default opener.
     void SetOpener(std::shared_ptr<IncludeOpener> opener);
 

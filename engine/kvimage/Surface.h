@@ -17,7 +17,6 @@ public:
     explicit Surface(std::shared_ptr<SurfaceData> data) : data_(std::move(data)) {}
 
     const std::shared_ptr<SurfaceData> &GetData() const { return data_; }
-    void SetData(std::shared_ptr<SurfaceData> data) { data_ = std::move(data), alphaUse_.reset(); }
     // Changes the format of the pixels in place.
     bool Convert(PixelFormat format);
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/common/memory/RefObject.h"
 #include "engine/common/SharedString.h"
+#include "engine/common/memory/RefObject.h"
 #include "engine/loading/ResType.h"
 
 namespace kivo {

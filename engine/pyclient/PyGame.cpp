@@ -1,8 +1,8 @@
 #include "engine/pyclient/PyGame.h"
 
 #include "engine/common/ExceptHandlers.h"
-#include "engine/common/log/LogPrint.h"
 #include "engine/common/SharedString.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/loop/CallbackEvents.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/script/Ref.h"

@@ -1,12 +1,12 @@
 // audio.sound and audio.event. Both own what they wrap, and stay harmless without it.
 
 #include "engine/audio/IAudio.h"
-#include "engine/common/memory/Held.h"
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/IEventProject.h"
 #include "engine/audio/ISound.h"
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/common/memory/Held.h"
 #include "engine/loading/IEventRecorder.h"
 #include "engine/loading/ITaskHost.h"
 #include "engine/loading/RecordData.h"

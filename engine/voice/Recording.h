@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/audio/IVoiceRecorder.h"
-#include "engine/common/memory/Held.h"
 #include "engine/audio/SoundTypes.h"
+#include "engine/common/memory/Held.h"
 
 #include <cstdio>
 #include <memory>

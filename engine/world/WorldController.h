@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/utils/Random.h"
 #include "engine/math3d/Vector.h"
 #include "engine/render/material/IStatesCache.h"
+#include "engine/utils/Random.h"
 #include "engine/world/IWorldController.h"
 
 namespace kivo::world {

@@ -1,7 +1,7 @@
 #include "engine/detour/mesh/NavQuery.h"
 
-#include "engine/utils/Random.h"
 #include "engine/math3d/BoxProbe.h"
+#include "engine/utils/Random.h"
 #include "engine/world/space/Transform.h"
 
 #include <DetourCommon.h>

@@ -14,7 +14,6 @@ public:
 
     // Empty and answering nothing until its Init.
     filesystem::KVFileSystem &GetFiles() { return files_; }
-    const filesystem::KVFileSystem &GetFiles() const { return files_; }
 
     FilePtr Open(std::string_view path, bool stream = false) override;
     bool Exists(std::string_view path) override;

@@ -1,9 +1,9 @@
 #include "engine/render/material/ParamTable.h"
 
 #include "engine/common/ByteWriter.h"
-#include "engine/utils/Random.h"
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/render/material/ParamSchema.h"
+#include "engine/utils/Random.h"
 
 #include <cmath>
 #include <cstdlib>

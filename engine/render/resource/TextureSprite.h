@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/render/resource/ITexture.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/utils/curves/PlayClock.h"
 
 namespace kivo::render {

@@ -1,3 +1,4 @@
+#include "engine/common/memory/Held.h"
 #include "engine/python/IPython.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/scriptmodules/game3d/Functions.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/game/loop/CallbackEvents.h"
 #include "engine/common/memory/Held.h"
+#include "engine/game/loop/CallbackEvents.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Module.h"
@@ -24,7 +24,7 @@ T *Find(PyObject *object) {
 }
 
 // Gives a script object what the renderer has made, in place of what it had.
-template <class T, class Releaser>
+template <class T>
 void Adopt(Counted<T> &self, common::Held<T> made, const char *failure) {
     if (!made) Raise(PyExc_ValueError, "%s", failure);
     self = Counted<T>::Take(made.release());

@@ -21,7 +21,6 @@ public:
     // Off at the start; files can be added while it is on. Off again, it forgets them, and only the system's fonts are
     // left.
     void Enable(bool on);
-    bool IsEnabled() const { return faces_ != nullptr; }
 
     // Registers every face of a file of the machine or of the game's resources. The first face of a family's style
     // stays. Returns how many came.

@@ -53,7 +53,6 @@ public:
                                           std::span<const utils::KeyTimeList> ownTimes = {}, bool loop = false);
     static constexpr size_t kMostBytes = 64 << 20;
 
-    size_t GetTrackCount() const { return tracks_.size(); }
     bool HasNonUniformScale() const { return hasNonUniformScale_; }
 
 private:

@@ -2,9 +2,9 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/common/Hash.h"
-#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/GisVersion.h"
 

@@ -24,7 +24,6 @@ public:
     uint32_t GetMemorySize() const { return memorySize_; }
     // Tells it from another one of its name.
     uint32_t GetSerial() const { return serial_; }
-    const GisFile &GetGisFile() const { return file_; }
     const AgsFile &GetAgsFile() const { return extras_; }
 
     uint16_t GetAnimCount() const { return uint16_t(file_.anims.size()); }

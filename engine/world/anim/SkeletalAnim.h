@@ -44,7 +44,6 @@ public:
     void SetTime(float milliseconds);
     // For what is played from now on.
     void SetReverse(bool reverse) { isReverse_ = reverse; }
-    bool IsReverse() const { return isReverse_; }
     // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     float GetAnimRate(AnimIndex anim = kNoAnim) const;

@@ -21,9 +21,7 @@ public:
 
     void SetQuad(bool quad) final { isQuad_ = quad; }
     bool IsQuad() const final { return isQuad_; }
-    void SetTechnique(render::ITechnique *technique) override { technique_ = render::Hold(technique); }
     void SetTechniqueByName(const char *name) final;
-    render::ITechnique *GetTechnique() const final { return technique_.get(); }
     void SetColor(math3d::Color32 color) final {
         color_ = color;
         OnLookChanged();
@@ -41,7 +39,6 @@ private:
     void OnLookChanged() final { SetDrawnColor(WithAlphaTimes(color_, GetOpacity())); }
 
     math3d::Color32 color_ = 0xFFFFFFFF;
-    render::TechniquePtr technique_;
     PrimitivesPtr debugBox_;
     bool isQuad_ = true;
 };

@@ -23,11 +23,10 @@ public:
 
     virtual void SetTexture(render::ITexture *texture) = 0;
     virtual render::ITexture *GetTexture() const = 0;
-    // A vertex decal draws with it, and with null as all others do. A pixel decal only keeps it.
+    // A vertex decal draws with it, and with null as all others do. A pixel decal ignores it.
     virtual void SetTechnique(render::ITechnique *technique) = 0;
     // "file::technique"; the empty name is null.
     virtual void SetTechniqueByName(const char *name) = 0;
-    virtual render::ITechnique *GetTechnique() const = 0;
     virtual render::IMaterial *GetDrawMaterial() const = 0;
     // Tints and fades the texture.
     virtual void SetColor(math3d::Color32 color) = 0;

@@ -19,6 +19,7 @@ public:
 
     void SetTexture(render::ITexture *texture) override { material_->SetTexture(kTextureName, texture); }
     render::ITexture *GetTexture() const override { return material_->GetTexture(kTextureName); }
+    void SetTechnique(render::ITechnique *) override {}
     render::IMaterial *GetDrawMaterial() const override { return material_.get(); }
     void SetUV(const math3d::Vector2 &uv1, const math3d::Vector2 &uv2) override;
     void GetUV(math3d::Vector2 &uv1, math3d::Vector2 &uv2) const override { uv1 = uv1_, uv2 = uv2_; }

@@ -48,10 +48,7 @@ void VertexDecalObject::SetEnabled(bool on) {
     if (!on) ClearBatches();
 }
 
-void VertexDecalObject::SetTechnique(render::ITechnique *technique) {
-    DecalObjectBase::SetTechnique(technique);
-    decal_->SetTechnique(technique);
-}
+void VertexDecalObject::SetTechnique(render::ITechnique *technique) { decal_->SetTechnique(technique); }
 
 void VertexDecalObject::Render(render::ISceneContext &context, RenderPass pass) {
     if (pass != RenderPass::Transparent) return;

@@ -40,7 +40,6 @@ struct ZRange {
 struct NumberPair {
     static constexpr bool kIsQualified = true;
     math3d::Vector2 value;
-    operator const math3d::Vector2 &() const { return value; }
 };
 
 // With the lowest 8 bits of `alpha`.

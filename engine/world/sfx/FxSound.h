@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/audio/IAudioEvent.h"
-#include "engine/common/memory/Held.h"
 #include "engine/audio/IEventProject.h"
 #include "engine/audio/ISound.h"
+#include "engine/common/memory/Held.h"
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/space/ISceneFollower.h"
 

@@ -4,7 +4,6 @@
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/space/ISceneFollower.h"
 
-#include <span>
 #include <vector>
 
 namespace kivo::world {
@@ -34,8 +33,6 @@ public:
     // Of its node, in the world, a second.
     const math3d::Vector3 &GetVelocity() const { return velocity_; }
     utils::Random &GetRandom() { return random_; }
-    // Parents before their children.
-    std::span<SfxBase *const> GetAttachedChildren() const { return attached_; }
 
     // For SfxBase. The group owns the effect from now on.
     void AddControlEffect(SfxBase &effect) { controls_.push_back(&effect); }

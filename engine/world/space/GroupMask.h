@@ -18,7 +18,6 @@ struct GroupMask {
     }
 
     constexpr bool operator==(const GroupMask &) const = default;
-    constexpr bool Intersects(const GroupMask &other) const { return Without(other) != *this; }
     constexpr GroupMask With(const GroupMask &other) const {
         GroupMask result = *this;
         for (int i = 0; i < 4; ++i) result.words[i] |= other.words[i];

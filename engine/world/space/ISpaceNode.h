@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/common/memory/Held.h"
 #include "engine/common/SharedString.h"
+#include "engine/common/memory/Held.h"
 #include "engine/math3d/Forward.h"
 
 #include <cstdint>

@@ -21,7 +21,6 @@ public:
     // Lets go of both.
     void Clear();
     ITrack *GetCurrent() const { return current_.track.get(); }
-    ITrack *GetPrevious() const { return previous_.track.get(); }
 
     // One frame. True when the track has moved. Both rest while physics moves the node's object. Hot.
     bool Update();

@@ -137,8 +137,6 @@ public:
     bool AttachToTrack(ITrack *track, const TrackOptions &options) final;
     common::Held<ITrack> DetachFromTrack(float blendTime = 0) final;
     ITrack *GetTrack() const final;
-    // The one that is being blended out.
-    ITrack *GetPreviousTrack() const;
     void SetTrackEnabled(bool enable) final;
     bool IsTrackEnabled() const final;
     // A frame's step, which a scene does for its nodes. True when the track has moved.

@@ -31,7 +31,6 @@ void SpaceNode::ListTracks(bool isListed) {
 }
 
 ITrack *SpaceNode::GetTrack() const { return tracks_ ? tracks_->GetCurrent() : nullptr; }
-ITrack *SpaceNode::GetPreviousTrack() const { return tracks_ ? tracks_->GetPrevious() : nullptr; }
 void SpaceNode::SetTrackEnabled(bool enable) { GetTracks().isEnabled = enable; }
 bool SpaceNode::IsTrackEnabled() const { return !tracks_ || tracks_->isEnabled; }
 bool SpaceNode::UpdateTrack() { return tracks_ && tracks_->Update(); }

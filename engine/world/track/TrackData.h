@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/loading/SharedObject.h"
+#include "engine/utils/curves/KeyTimeList.h"
 #include "engine/world/track/BoneKeyTrack.h"
 #include "engine/world/track/TrackTypes.h"
 

@@ -11,7 +11,6 @@ class TrackSampled final : public TrackBase {
 public:
     // Plays that segment and those after it. The data is borrowed, and outlives the track.
     void BindSegment(TrackData &data, uint16_t segment = 0);
-    const TrackData *GetData() const { return data_; }
 
     bool Init(const TrackParams &params) override;
     // Only the file's first segment, and never its scale.

@@ -28,7 +28,6 @@ public:
 
     const math3d::Vector3 &GetPosition() const { return position_; }
     float GetRadius() const { return radius_; }
-    VegetationMgr *GetOwner() const { return owner_; }
 
 private:
     friend class VegetationMgr;

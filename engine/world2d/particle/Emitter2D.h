@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/utils/Random.h"
 #include "engine/render/resource/ITexture.h"
+#include "engine/utils/Random.h"
 #include "engine/utils/curves/PlayClock.h"
 #include "engine/world2d/particle/EmitterSettings.h"
 #include "engine/world2d/tree/SpaceObject2D.h"

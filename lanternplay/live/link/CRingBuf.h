@@ -24,7 +24,6 @@ public:
     void Put(std::span<const uint8_t> bytes);
     // For a little more than that. What does not fit is lost.
     void Reserve(size_t count);
-    void Clear() { read_ = write_ = 0; }
 
 private:
     std::vector<uint8_t> data_; // one byte stays free, which tells full from empty

@@ -1,7 +1,7 @@
 #include "engine/audio/FModSound.h"
-#include "engine/common/memory/Held.h"
 #include "engine/audio/FileRecords.h"
 #include "engine/audio/ISound.h"
+#include "engine/common/memory/Held.h"
 #include "engine/game/IFileSystem.h"
 #include "tests/support/audio/AudioFixture.h"
 

@@ -15,8 +15,6 @@ public:
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
-    // Null when a script has destroyed it.
-    Model *GetModel() const { return model_.Get(); }
 
     void SetPostProcessEnable(bool enable) override;
     void SetPlayRate(float rate) override;

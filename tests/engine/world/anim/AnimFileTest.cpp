@@ -95,9 +95,10 @@ TEST_F(AnimFiles, BadFilesAreRefusedWithTheirLine) {
 }
 
 TEST_F(AnimFiles, TheOldestHaveTheirBindMatricesTurned) {
-    const auto data = LoadAnims({.version = 0x20001});
-    ASSERT_TRUE(data);
-    EXPECT_THAT(data->GetGisFile().inverseBindMatrices.at(0).GetRow(0), IsNear({-1, 0, 0}));
+    const std::string bytes = AnimFile{.version = 0x20001}.Bytes();
+    GisFile file;
+    ASSERT_TRUE(file.Read({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()}, "old.gis"));
+    EXPECT_THAT(file.inverseBindMatrices.at(0).GetRow(0), IsNear({-1, 0, 0}));
 }
 
 TEST_F(AnimFiles, OldRecordsHaveEventsAndOnlyVersion4KeepsPivotTracks) {

@@ -54,6 +54,9 @@ protected:
     static Effect &First(const SfxGroup &effect) {
         return dynamic_cast<Effect &>(*effect.GetSubSfx(0));
     }
+    static Model *ModelOf(const SfxGroup &effect) {
+        return Model::Of(effect.GetSubSfx(0)->GetSpaceNode()->GetChild(0)->GetObject());
+    }
     std::string Top(int frames = 1) { return Letters(frames).substr(0, 8); }
     SfxGroup &PlayUnder(Model &model, const SfxFile &file) {
         auto &effect = static_cast<SfxGroup &>(*world.CreateSfx(SaveSfx(file).c_str()));
@@ -104,7 +107,7 @@ TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {
         auto &effect = static_cast<SfxGroup &>(*world.CreateSfx(SaveSfx(Only(reaching)).c_str()));
         effect.SetCurTime(1.25f);
         scene->AddObject(&effect)->SetPosition(Cell(0));
-        const auto &player = ModelSkeletal::Of(First<ModelFx>(effect).GetModel())->GetAnimPlayer();
+        const auto &player = ModelSkeletal::Of(ModelOf(effect))->GetAnimPlayer();
         Run();
         ASSERT_TRUE(player.GetAnim(kNoAnim));
         EXPECT_EQ(player.GetAnim(kNoAnim)->name, *sequence ? "rest" : "reach");
@@ -119,7 +122,7 @@ TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {
 
 TEST_F(ModelEffects, AModelPlaysItsSequenceAnewAtEachStart) {
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}, {"AnimSeqName", "show"}})));
-    const auto &player = ModelSkeletal::Of(First<ModelFx>(effect).GetModel())->GetAnimPlayer();
+    const auto &player = ModelSkeletal::Of(ModelOf(effect))->GetAnimPlayer();
     for (int round = 0; round < 2; ++round) {
         Run();
         EXPECT_EQ(player.GetAnim(kNoAnim)->name, "rest");
@@ -137,11 +140,11 @@ TEST_F(ModelEffects, AModelsTextureScrollsAnewAtEachStartAndThatOfNoOtherModel) 
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "river.gim"}})));
     const auto scrolled = [](const Model &model) { return model.GetSubMaterial(0)->GetTexTrans(0)->GetUPosition(); };
     Run(4);
-    const float before = scrolled(*First<ModelFx>(effect).GetModel());
+    const float before = scrolled(*ModelOf(effect));
     effect.Restart();
     Run(4);
     EXPECT_GT(before, 0);
-    EXPECT_EQ(scrolled(*First<ModelFx>(effect).GetModel()), before);
+    EXPECT_EQ(scrolled(*ModelOf(effect)), before);
     EXPECT_GT(scrolled(other), before * 1.5f);
 }
 
@@ -202,7 +205,7 @@ TEST_F(ModelEffects, AModelFacesTheCameraComesNearerOrLiesOverThePicture) {
 TEST_F(ModelEffects, OnlyTheGlowMayBeAskedForAndOnlyAtTheHighestLevel) {
     const auto glows = [&](int32_t kind, int level) {
         const SfxGroup &effect = Play(Only(Showing({{"PostProcessKind", kind}})), {}, level);
-        return First<ModelFx>(effect).GetModel()->SetExtTechniqueVar(kind) != nullptr;
+        return ModelOf(effect)->SetExtTechniqueVar(kind) != nullptr;
     };
     EXPECT_TRUE(glows(render::ext::Glow, 4));
     EXPECT_FALSE(glows(render::ext::Glow, 3));
@@ -421,14 +424,15 @@ TEST_F(ModelEffects, ScriptsMayDestroyWhatEffectsShow) {
               {Showing(), Models(), Emitting("ParticleRes", {{"SfxName", "puff.sfx"}}), Swarm("GroupCluster"),
                Swarm("WanderCluster"), SfxRecord("LightingFx", "", {{"FxLifeSpan", 100.f}})}});
     Run(2);
-    for (const SfxBase *sub : effect.GetAttachedChildren()) {
+    for (int i = 0; i < effect.GetSubSfxCount(); ++i) {
+        const ISfxBase *sub = effect.GetSubSfx(i);
         ASSERT_GT(sub->GetSpaceNode()->GetChildCount(), 0);
         while (ISpaceNode *child = sub->GetSpaceNode()->GetChild(0)) child->Release();
     }
     world.ClearGarbage();
     effect.SetPlayRate(2), effect.SetCurTime(1), effect.Set2D(true), effect.SetAlphaPercent(0.5f), effect.Restart();
     EXPECT_EQ(Run(3).Count(0), 128u * 64);
-    for (const SfxBase *sub : effect.GetAttachedChildren()) sub->GetSpaceNode()->Release();
+    for (int i = 0; i < effect.GetSubSfxCount(); ++i) effect.GetSubSfx(i)->GetSpaceNode()->Release();
     effect.SetPlayRate(1), effect.Restart(), effect.SetVisible(true);
     Run();
 }

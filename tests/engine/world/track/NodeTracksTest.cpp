@@ -135,14 +135,15 @@ TEST_F(NodeTracksTest, ABlendFromNoTrackRunsAtTheTracksSpeedAndArrivesThoughThat
 
 TEST_F(NodeTracksTest, TheTrackThatIsBlendedOutCanComeBack) {
     node.AttachToTrack(Along(kX).get(), {});
+    ITrack *const first = node.GetTrack();
     node.AttachToTrack(Along(kY).get(), {.blendTime = 500});
-    ASSERT_TRUE(node.AttachToTrack(node.GetPreviousTrack(), {.blendTime = 200}));
+    ASSERT_TRUE(node.AttachToTrack(first, {.blendTime = 200}));
     EXPECT_THAT(Frames(4), IsNear({3, 0, 0}));
     EXPECT_EQ(factory.GetTrackCount(), 1);
 
     node.DetachFromTrack(500);
     EXPECT_THAT(Frames(2), IsNear({3, 0, 0}));
-    EXPECT_TRUE(node.GetPreviousTrack());
+    EXPECT_EQ(factory.GetTrackCount(), 1);
     node.AttachToTrack(Along(kY).get(), {.blendTime = NAN});
     EXPECT_THAT(Frames(2), IsNear(kY));
 }
