@@ -59,10 +59,11 @@ void GameModules::Clear() {
         if (PyModule_Check(module) && PyString_Check(name) && !startupModules_.contains(module))
             modules.emplace_back(PyString_AS_STRING(name), Ref::Share(module));
     for (const auto &[name, module] : modules) {
-        if (name == "threading") continue; // the interpreter still waits for its threads
         LogPrint(-10, "Clear module \"%s\"", name.c_str());
         _PyModule_Clear(module.Get());
     }
+    // The interpreter would wait for its threads, and knows no limit.
+    if (PyDict_DelItemString(PyImport_GetModuleDict(), "threading") != 0) PyErr_Clear();
 }
 
 void GameModules::ReportGarbage() {
@@ -78,18 +79,6 @@ void GameModules::ReportGarbage() {
         LogPrint(30, "\t%08" PRIXPTR ": %s", reinterpret_cast<uintptr_t>(object.Get()),
                  text ? PyString_AsString(text.Get()) : "?");
     }
-}
-
-void GameModules::NameLastingThreads() {
-    PyObject *module = PyDict_GetItemString(PyImport_GetModuleDict(), "threading");
-    if (!module) return;
-    constexpr char lasting[] = "[thread.name for thread in enumerate() if not thread.daemon and "
-                               "thread is not currentThread() and (thread.join(3) or thread.isAlive())]";
-    PyObject *names = PyModule_GetDict(module);
-    const Ref found = Ref::Take(PyRun_String(lasting, Py_eval_input, names, names));
-    const Ref text = found && PyList_Size(found.Get()) > 0 ? Ref::Take(PyObject_Repr(found.Get())) : Ref();
-    if (text) common::LogWarning("The scripts' threads still run: %s", PyString_AsString(text.Get()));
-    PyErr_Clear();
 }
 
 } // namespace kivo::python

@@ -18,8 +18,6 @@ public:
     // Empties all that have come since; what they have left behind is the garbage.
     void Clear();
     static void ReportGarbage();
-    // The interpreter ends when the scripts' threads have ended. Whoever has waited for some seconds learns for which.
-    static void NameLastingThreads();
 
 private:
     Ref init_;

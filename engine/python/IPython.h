@@ -104,6 +104,9 @@ public:
     virtual void UnlockInterpreter(int state) = 0;
 
     virtual bool IsStarted() const = 0;
+    // What scripts still do beside the frames ends, while all that they may use still stands: their threads, and then
+    // what they have registered with `atexit`.
+    virtual void EndScripts() = 0;
 
 protected:
     ~IPython() = default;

@@ -9,12 +9,14 @@
 #include "engine/python/BuiltinModules.h"
 #include "engine/python/PythonApi.h"
 #include "engine/python/Scope.h"
+#include "engine/python/ScriptThreads.h"
 #include "engine/python/StandardModules.h"
 #include "engine/python/replay/InputRecord.h"
 #include "engine/python/sandbox/Sandbox.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Host.h"
 #include "engine/scriptmodules/CycleDetection.h"
+#include "engine/scriptmodules/DebugModule.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 #include "engine/scriptmodules/ScriptProfiler.h"
 #include "engine/scriptmodules/TaggedDict.h"
@@ -78,7 +80,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     CreateTinyXmlModule();
     CreateTaggedDictModule();
     ReplaceClock();
-    GuardThreadStacks();
+    FollowThreads();
     if (mode == game::RecordMode::Recording) StartInputRecord(*g_interfaces.eventRecorder);
     if (mode == game::RecordMode::Replaying) StartInputReplay(*g_interfaces.eventRecorder);
     if (!modules_.ImportInit()) return false;
@@ -168,6 +170,17 @@ int Python::StopDebugger() { return PySocketDebugger::Instance().Stop() ? 0 : -1
 
 // The end
 
+void Python::EndScripts() {
+    if (!isStarted_) return;
+    Scope scope(*this);
+    EndThreads();
+    // The interpreter itself would call it when the game's modules are gone.
+    char name[] = "exitfunc";
+    const Ref function = Ref::Share(PySys_GetObject(name));
+    PySys_SetObject(name, nullptr);
+    if (function) Ref::Take(PyObject_CallObject(function.Get(), nullptr));
+}
+
 static void LeaveSandbox() {
     if (Sandbox::Instance().IsEntered()) Sandbox::Instance().Exit();
     CheckScriptError();
@@ -198,9 +211,9 @@ void Python::Release() {
     LockInterpreter(); // for good
     LeaveSandbox();
     isStarted_ = hasThreads_ = false;
-    GameModules::NameLastingThreads();
     EndDroppedObjects();
-    Py_Finalize();
+    EndScriptOutput();
+    if (!HasThreads()) Py_Finalize(); // else it would be taken apart under them; without its lock they stand still
     g_interpreterEnded = true;
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/framework/Clock.h"
 #include "engine/script/Module.h"
-#include "platform/Signals.h"
 
 #include <iterator>
 
@@ -89,34 +88,7 @@ void Add() {
 
 double GetClock() { return sys::GetTimeMs() / 1000; }
 
-PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords) {
-    platform::UseSignalStack();
-    return PyObject_Call(function, arguments, keywords);
-}
-
-// start_new_thread(function, arguments[, keywords]); what is wrong with the call is for the original to say.
-PyObject *StartThread(PyObject *original, PyObject *call) {
-    static PyMethodDef run = {"run", PyCFunction(reinterpret_cast<void (*)()>(RunThread)),
-                              METH_VARARGS | METH_KEYWORDS};
-    if (PyTuple_GET_SIZE(call) == 0 || !PyCallable_Check(PyTuple_GET_ITEM(call, 0)))
-        return PyObject_CallObject(original, call);
-    const Ref guarded = Ref::Take(PyCFunction_New(&run, PyTuple_GET_ITEM(call, 0)));
-    const Ref first = Ref::Take(guarded ? PyTuple_Pack(1, guarded.Get()) : nullptr);
-    const Ref rest = Ref::Take(first ? PyTuple_GetSlice(call, 1, PyTuple_GET_SIZE(call)) : nullptr);
-    const Ref changed = Ref::Take(rest ? PySequence_Concat(first.Get(), rest.Get()) : nullptr);
-    return changed ? PyObject_CallObject(original, changed.Get()) : nullptr;
-}
-
 } // namespace
-
-void GuardThreadStacks() {
-    static PyMethodDef start = {"start_new_thread", StartThread, METH_VARARGS};
-    const Ref thread = Ref::Take(PyImport_ImportModule("thread"));
-    const Ref original = Ref::Take(thread ? PyObject_GetAttrString(thread.Get(), start.ml_name) : nullptr);
-    const Ref guarded = Ref::Take(original ? PyCFunction_New(&start, original.Get()) : nullptr);
-    if (!guarded) return PyErr_Clear();
-    for (const char *name : {start.ml_name, "start_new"}) PyObject_SetAttrString(thread.Get(), name, guarded.Get());
-}
 
 void AddStandardModules() { Add(); }
 

@@ -9,7 +9,4 @@ void AddStandardModules();
 // time.clock measures the wall clock, as games know it, and not processor time.
 void ReplaceClock();
 
-// Threads that scripts start get a stack for signals, so that an overflow of their own is reported too.
-void GuardThreadStacks();
-
 } // namespace kivo::python

@@ -19,13 +19,17 @@ void WriteLine(int level, std::string_view text) {
 
 // What sys.stdout and sys.stderr are: a line goes to the log once it is whole.
 struct LogOutput {
-    ~LogOutput() {
-        if (!line.empty()) WriteLine(40, line);
+    ~LogOutput() { EndLine(); }
+    void EndLine() {
+        const std::string begun = std::exchange(line, {});
+        if (!begun.empty()) WriteLine(40, begun);
     }
 
     std::string line;
     int softspace = 0; // the print statement's own mark
 };
+
+Ref standardOutput;
 
 void Add(LogOutput &self, std::string_view text) {
     for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
@@ -123,8 +127,12 @@ void CreateDebugModule() {
                                 .attributes = kOutputAttributes,
                                 .init = Init<IgnoreArguments>,
                                 .isSubclassable = false});
-    Ref output = Instance<LogOutput>::Make({});
-    for (const char *name : {"stdout", "stderr"}) PySys_SetObject(const_cast<char *>(name), output.Get());
+    standardOutput = Instance<LogOutput>::Make({});
+    for (const char *name : {"stdout", "stderr"}) PySys_SetObject(const_cast<char *>(name), standardOutput.Get());
+}
+
+void EndScriptOutput() {
+    if (const Ref output = std::exchange(standardOutput, {})) Instance<LogOutput>::Of(output.Get()).EndLine();
 }
 
 } // namespace kivo::python

@@ -71,11 +71,6 @@ def repeat(step):
         work[step.__name__] += 1
 
 
-def build_on(wait=time.sleep):
-    while "still run: ['Builder']" not in open("log.txt").read():  # which ends nobody else
-        wait(0.01)
-
-
 def init(argument):
     game3d.load_plugin("world.dll")
     game3d.load_plugin("world2d.dll")
@@ -105,5 +100,4 @@ def finish(world):
     print "All have worked beside the frames:", sorted(work) == ["allocate", "drop", "post", "read"]
     print "Calls came on the main thread:", len(calls) > 0 and all(calls)
     print "Windows left:", len(world.get_all_model())
-    threading.Thread(target=build_on, name="Builder").start()
     sys.exit()

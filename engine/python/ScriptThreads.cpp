@@ -1,0 +1,100 @@
+#include "engine/python/ScriptThreads.h"
+
+#include "engine/common/log/LogPrint.h"
+#include "engine/script/Ref.h"
+#include "platform/Signals.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <vector>
+
+namespace kivo::python {
+
+namespace {
+
+struct ScriptThread {
+    long id;
+    PyObject *awaited; // the `threading.Thread` whose end the game's end waits for
+};
+std::vector<ScriptThread> threads;
+
+// What `threading` starts is a method of the thread's object.
+PyObject *FindAwaited(PyObject *function) {
+    PyObject *object = PyMethod_Check(function) ? PyMethod_GET_SELF(function) : nullptr;
+    const Ref daemon = Ref::Take(object ? PyObject_GetAttrString(object, "daemon") : nullptr);
+    PyErr_Clear();
+    return daemon.Get() == Py_False ? object : nullptr;
+}
+
+PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords) {
+    platform::UseSignalStack();
+    const long id = _PyThreadState_Current->thread_id;
+    threads.push_back({id, FindAwaited(function)});
+    PyObject *result = PyObject_Call(function, arguments, keywords);
+    std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
+    return result;
+}
+
+// start_new_thread(function, arguments[, keywords]); what is wrong with the call is for the original to say.
+PyObject *StartThread(PyObject *original, PyObject *call) {
+    static PyMethodDef run = {"run", PyCFunction(reinterpret_cast<void (*)()>(RunThread)),
+                              METH_VARARGS | METH_KEYWORDS};
+    if (PyTuple_GET_SIZE(call) == 0 || !PyCallable_Check(PyTuple_GET_ITEM(call, 0)))
+        return PyObject_CallObject(original, call);
+    const Ref followed = Ref::Take(PyCFunction_New(&run, PyTuple_GET_ITEM(call, 0)));
+    const Ref first = Ref::Take(followed ? PyTuple_Pack(1, followed.Get()) : nullptr);
+    const Ref rest = Ref::Take(first ? PyTuple_GetSlice(call, 1, PyTuple_GET_SIZE(call)) : nullptr);
+    const Ref changed = Ref::Take(rest ? PySequence_Concat(first.Get(), rest.Get()) : nullptr);
+    return changed ? PyObject_CallObject(original, changed.Get()) : nullptr;
+}
+
+void GiveTurn() {
+    Py_BEGIN_ALLOW_THREADS;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    Py_END_ALLOW_THREADS;
+}
+
+void WaitForAwaited(std::chrono::seconds limit) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    while (std::ranges::any_of(threads, &ScriptThread::awaited) && std::chrono::steady_clock::now() < end) GiveTurn();
+}
+
+void NameAwaited() {
+    std::vector<Ref> lasting; // asking for a name gives the threads a turn
+    for (const ScriptThread &thread : threads)
+        if (thread.awaited) lasting.push_back(Ref::Share(thread.awaited));
+    if (lasting.empty()) return;
+    const Ref names = Ref::Take(PyList_New(0));
+    for (const Ref &thread : lasting)
+        if (const Ref name = Ref::Take(PyObject_GetAttrString(thread.Get(), "name")))
+            PyList_Append(names.Get(), name.Get());
+    const Ref text = Ref::Take(PyObject_Repr(names.Get()));
+    if (text) common::LogWarning("The scripts' threads still run: %s", PyString_AsString(text.Get()));
+    PyErr_Clear();
+}
+
+} // namespace
+
+void FollowThreads() {
+    static PyMethodDef start = {"start_new_thread", StartThread, METH_VARARGS};
+    const Ref thread = Ref::Take(PyImport_ImportModule("thread"));
+    const Ref original = Ref::Take(thread ? PyObject_GetAttrString(thread.Get(), start.ml_name) : nullptr);
+    const Ref followed = Ref::Take(original ? PyCFunction_New(&start, original.Get()) : nullptr);
+    if (!followed) return PyErr_Clear();
+    for (const char *name : {start.ml_name, "start_new"}) PyObject_SetAttrString(thread.Get(), name, followed.Get());
+}
+
+void EndThreads() {
+    if (threads.empty()) return;
+    WaitForAwaited(std::chrono::seconds(3));
+    NameAwaited();
+    for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
+    GiveTurn();
+    WaitForAwaited(std::chrono::seconds(1)); // for what they do in their `finally`
+    for (ScriptThread &thread : threads) thread.awaited = nullptr;
+}
+
+bool HasThreads() { return !threads.empty(); }
+
+} // namespace kivo::python

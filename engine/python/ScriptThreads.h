@@ -1,0 +1,18 @@
+#pragma once
+
+namespace kivo::python {
+
+// The threads that scripts start. All under the interpreter's lock.
+
+// From here on they are known, and get a stack for signals, so that an overflow of their own is reported too. Before
+// any script imports `threading`.
+void FollowThreads();
+
+// Waits some seconds for all but the daemons. Whoever then still runs is named in the log, and told to end as if it had
+// called sys.exit().
+void EndThreads();
+
+// Whether some are left. One that waits for something that never comes does not hear that it is to end.
+bool HasThreads();
+
+} // namespace kivo::python

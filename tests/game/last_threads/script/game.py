@@ -1,0 +1,5 @@
+import init
+
+
+def on_exit():
+    init.is_over = True
