@@ -132,7 +132,7 @@ private:
     sound::ChannelGroup *mainGroup_ = nullptr;
     std::array<sound::ChannelGroup *, kGroupTypeCount> typeGroups_{};
 
-    Table<FModSound> soundData_;
+    std::map<std::pair<int32_t, uint32_t>, std::unique_ptr<FModSound>> soundData_; // and by the flags of its mode
     std::vector<ISound *> liveSounds_;
     Table<EventProject> projects_;
     Table<CueMusic> cues_;

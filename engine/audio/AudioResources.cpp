@@ -25,25 +25,28 @@ static std::string Normalize(const char *path) {
     return normal;
 }
 
-template <class T>
-static T *Find(const std::map<int32_t, std::unique_ptr<T>> &table, int32_t key) {
+template <class Table>
+static auto *Find(const Table &table, const typename Table::key_type &key) {
     const auto found = table.find(key);
     return found == table.end() ? nullptr : found->second.get();
 }
 
 // Sounds
 
+// Sounds of one file that differ in these have data of their own.
+static constexpr uint32_t kModeFlags = kSoundLooped | kSoundStream | kSound3D;
+
 FModSound *Audio::ShareData(const char *name, uint32_t flags, const std::function<sound::SoundPtr()> &load) {
     const auto lock = Lock();
     if (!system_ || !name) return nullptr;
-    const int32_t key = KeyOf(name);
+    const std::pair key(KeyOf(name), flags & kModeFlags);
     FModSound *data = Find(soundData_, key);
     if (!data) {
         sound::SoundPtr loaded = load();
         if (!loaded) return nullptr;
         data = (soundData_[key] = std::make_unique<FModSound>(std::move(loaded), flags)).get();
         data->SetName(common::SharedString(name));
-        data->SetNameKey(uint32_t(key));
+        data->SetNameKey(uint32_t(key.first));
     }
     data->AddRef();
     return data;
@@ -86,7 +89,7 @@ void Audio::ReleaseSound(ISound &sound) {
     const auto lock = Lock();
     sound.Stop();
     std::erase(liveSounds_, &sound);
-    const auto data = soundData_.find(int32_t(sound.GetKey()));
+    const auto data = soundData_.find({int32_t(sound.GetKey()), sound.GetFlags() & kModeFlags});
     if (data->second->DecRef() == 0) soundData_.erase(data);
 }
 

@@ -5,7 +5,8 @@
 
 namespace kivo::audio {
 
-// A loaded sound file, shared by the sounds that play it. The audio service keeps it for as long as it has references.
+// A loaded sound file, shared by the sounds that play it in the same mode. The audio service keeps it for as long as it
+// has references.
 class FModSound final : public SharedObject {
 public:
     FModSound(platform::sound::SoundPtr sound, uint32_t flags)

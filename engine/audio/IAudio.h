@@ -37,7 +37,7 @@ public:
     // At least once a frame.
     virtual void Update() = 0;
 
-    // Sounds. None of these starts the sound. Flags are SoundFlag bits; a file keeps those it was first loaded with.
+    // Sounds. None of these starts the sound. Flags are SoundFlag bits.
     virtual ISound *CreateSound(const char *path, uint32_t flags, GroupType group) = 0;
     virtual ISound *InitFromRaw(const void *samples, const RawSoundInfo &info, GroupType group) = 0;
     // CreateSound in two steps: the first gives a reference, which the sound of the second takes over.

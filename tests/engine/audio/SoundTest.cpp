@@ -225,19 +225,28 @@ TEST_F(SoundTest, NoWildNumberSpoilsTheMix) {
     EXPECT_NEAR(HearAt({0, 0, 1}).Frequency(), 500, 2);
 }
 
-TEST_F(SoundTest, SoundsOfOneFileShareItsDataAndFirstFlags) {
+TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
     sound::System &system = *audio.GetFModSystem();
-    Held first = Make("tone.wav", kSound3D | kSoundHardware);
+    Held first = Make("tone.wav", kSound2D | kSoundHardware);
     const size_t once = system.GetMemorySize();
-    Held second = Make("tone.wav", kSound2D);
+    Held second = Make("tone.wav", kSoundSoftware);
     EXPECT_TRUE(log.Has("[WARNING] Sound tone.wav is created in HARDWARE mode"));
-    EXPECT_EQ(second->GetFlags(), kSound3D | kSoundHardware);
     EXPECT_STREQ(second->GetName(), "tone.wav");
     second->PlaySound();
     first.reset();
     EXPECT_EQ(system.GetMemorySize(), once);
     second.reset();
     EXPECT_EQ(system.GetMemorySize(), 0u);
+}
+
+TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {
+    const Held loop = Make("tone.wav", kSoundLooped), once = Play("tone.wav");
+    EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 1, 0.001);
+    const Held placed = Play("tone.wav", kSound3D, {1000, 0, 0});
+    EXPECT_LT(Hear(0.5).Peak(), 0.01);
+    EXPECT_FALSE(once->GetFlags() & kSound3D);
+    loop->PlaySound();
+    EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 3, 0.001);
 }
 
 TEST_F(SoundTest, RawSamplesPlay) {
