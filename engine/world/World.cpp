@@ -13,6 +13,7 @@
 #include "engine/world/anim/SkelAnimsDataMgr.h"
 #include "engine/world/anim/graph/ExitCallbacks.h"
 #include "engine/world/decal/DecalObjFactory.h"
+#include "engine/world/mesh/MeshData.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/mirror/Mirror.h"
 #include "engine/world/model/Model.h"
@@ -186,9 +187,8 @@ void World::Update(float milliseconds) {
     }
     CallDueExitCallbacks();
     SfxFactory::Instance().EndFrame();
-    const MeshDataMgr::Totals meshes = MeshDataMgr::Instance().GetTotals();
-    ReportCounter<"Resource_MeshData_Count">(double(meshes.count));
-    ReportCounter<"Resource_MeshData_AllocSize">(double(meshes.bytes));
+    ReportCounter<"Resource_MeshData_Count">(MeshData::GetLiveCount());
+    ReportCounter<"Resource_MeshData_AllocSize">(double(MeshData::GetTotalMemory()));
     ReportCounter<"Objects_Model_Count">(ModelFactory::Instance().GetLiveCount());
     ReportCounter<"Objects_Sfx_Count">(SfxFactory::Instance().GetLiveCount());
 }

@@ -19,7 +19,7 @@ public:
     static MeshData *Of(SharedObject *resource) { return static_cast<MeshData *>(AsMeshData(resource)); }
     // Over all threads.
     static int GetLiveCount();
-    static int64_t GetTotalMemory();
+    static int64_t GetTotalMemory(); // 0 unless memory is profiled
 
     MeshData();
     void Release() final;

@@ -82,15 +82,6 @@ void MeshDataMgr::ReportLeaks() {
     }
 }
 
-MeshDataMgr::Totals MeshDataMgr::GetTotals() const {
-    Totals totals;
-    table_.ForEach([&](const MeshData &data) {
-        ++totals.count;
-        if (data.GetLoadState() == LoadState::Loaded) totals.bytes += data.GetLoadedSize();
-    });
-    return totals;
-}
-
 void MeshDataMgr::DumpStats(const utils::XmlDoc &parent) {
     const utils::XmlDoc element = parent.AddChild("MeshDataMgr");
     table_.ForEach([&](MeshData &data) { data.DumpStats(element); });

@@ -33,12 +33,6 @@ public:
     void ReportLeaks();
     void DumpStats(const utils::XmlDoc &parent);
 
-    struct Totals {
-        size_t count = 0;
-        size_t bytes = 0; // 0 unless memory is profiled
-    };
-    Totals GetTotals() const;
-
 private:
     using Pointer = common::Held<MeshData>;
 
