@@ -3,6 +3,7 @@
 #include "engine/world/scenefile/SceneXml.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/utils/xml/XmlFields.h"
 
@@ -243,9 +244,8 @@ void ReadSettings(const XmlDoc &scene, SceneSettings &out) {
 
 std::optional<std::string> ReadContentPath(const XmlDoc &scene, std::string_view filePath) {
     if (std::string named = xml::String(scene.FindChild("Global"), "ContentPath"); !named.empty()) return named;
-    const size_t dot = filePath.rfind('.');
-    if (dot == std::string_view::npos) return {};
-    return std::string(filePath.substr(0, dot)) + "_content";
+    if (framework::ExtensionOf(filePath).empty()) return {};
+    return framework::WithExtension(filePath, "_content");
 }
 
 std::string JoinPath(std::string_view folder, std::string_view name) {
