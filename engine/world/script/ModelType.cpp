@@ -11,7 +11,7 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
-#include "engine/world/script/AsyncCreation.h"
+#include "engine/world/script/LoadingFunctions.h"
 #include "engine/world/script/PyModel.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/ScriptValues.h"

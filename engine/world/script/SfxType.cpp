@@ -10,7 +10,7 @@
 #include "engine/world/World.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/scene/Scene.h"
-#include "engine/world/script/AsyncCreation.h"
+#include "engine/world/script/LoadingFunctions.h"
 #include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/PySfx.h"

@@ -2,7 +2,7 @@
 
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/scriptmodules/ResourceValues.h"
-#include "engine/world/script/AsyncCreation.h"
+#include "engine/world/script/LoadingFunctions.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/PySpaceObject.h"
 #include "engine/world/script/WorldModule.h"

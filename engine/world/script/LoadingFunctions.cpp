@@ -1,6 +1,6 @@
 // Loading for scripts: create_res_object, and the road that models and effects take.
 
-#include "engine/world/script/AsyncCreation.h"
+#include "engine/world/script/LoadingFunctions.h"
 
 #include "engine/common/IEvent.h"
 #include "engine/game/IGame.h"
