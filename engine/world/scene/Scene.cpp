@@ -59,6 +59,7 @@ void Scene::Release() {
     GraphOperation operation;
     // The listener is the wrapper's, and may go with it.
     listener_ = nullptr;
+    lodGroup_.Clear(); // a callback of its own may have led here, and the others would find no scene
     SetActive(false);
     link_.Detach();
     SceneFactory::Instance().RemoveScene(*this);

@@ -224,6 +224,19 @@ TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
     EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Hidden));
 }
 
+TEST_F(ModelTest, NoLodCallbackComesAfterOneHasEndedTheScene) {
+    int heard = 0;
+    for (int i = 0; i < 2; ++i) {
+        Model &model = Add(Piece("prop"));
+        model.SetLodConfig(3, 8);
+        model.SetLodCallback([&](LodLevel) {
+            if (++heard == 1) std::exchange(scene, nullptr)->Release();
+        });
+    }
+    for (int i = 0; i < 60 && scene; ++i) scene->Update(0);
+    EXPECT_EQ(heard, 1);
+}
+
 TEST_F(ModelTest, WhatStandsInTheWayFadesAlone) {
     struct Clock : utils::Utils {
         double GetTimeMs() const override { return now; }
