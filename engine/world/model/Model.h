@@ -40,7 +40,6 @@ public:
     // --- For the rest of the world
 
     int32_t GetSerial() const { return serial_; }
-    const ModelOptions &GetOptions() const { return options_; }
     IScene *GetScene() const { return GetSpaceNode() ? GetSpaceNode()->GetScene() : nullptr; }
     MeshRenderer &GetMeshRenderer() { return renderer_; }
     // Null behind the last.

@@ -42,7 +42,6 @@ public:
 
     // As a visible object's: all members fade, also those who join later.
     void SetOpacity(const void *by, float share);
-    float GetOpacity(const void *by) const { return opacity_.Get(by); }
     float GetOpacity() const { return opacity_.GetProduct(); }
     // One member alone, until it leaves the group.
     void SetMemberOpacity(IModel &model, float share) const { model.SetOpacity(&objects_, share); }
