@@ -75,9 +75,8 @@ BENCHMARK(SetPosition_ByHand);
 // --- Callbacks
 
 void Callback(benchmark::State &state) {
-    python::Exact<std::function<void(float)>> callback;
-    callback.Take(Find("callback"));
-    for (auto _ : state) callback.Get()(0.5f);
+    const auto callback = python::TakeExactly<std::function<void(float)>>(Find("callback"));
+    for (auto _ : state) callback(0.5f);
 }
 BENCHMARK(Callback);
 

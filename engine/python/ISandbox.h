@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/module/GlobalInterfaces.h"
 #include "engine/script/Interpreter.h"
 
 namespace kivo::python {
@@ -21,6 +22,8 @@ enum class SandboxTargetKind {
 // can't enter or exit, its exception stays pending and nothing is rolled back; Clear ends that state.
 class ISandbox {
 public:
+    static ISandbox *&ServiceSlot() { return common::g_interfaces.sandbox; }
+
     // While privileged, every protection lets the call or the change through.
     virtual void SetPrivileged(bool on) = 0;
     virtual bool IsPrivileged() const = 0;

@@ -138,4 +138,12 @@ inline constexpr TypeName kTypeName{&typeid(T), kTypeAlias<T>};
 // RuntimeError "cannot convert argument 1 to int". The position counts from 1.
 [[noreturn]] void RaiseMisfit(size_t position, const TypeName &type);
 
+// For functions that look at an object themselves. Not for what borrows from the Exact, as a const char * does.
+template <class T>
+T TakeExactly(PyObject *object, size_t position = 1) {
+    Exact<T> place;
+    if (!object || !place.Take(object)) RaiseMisfit(position, kTypeName<T>);
+    return place.Get();
+}
+
 } // namespace kivo::python
