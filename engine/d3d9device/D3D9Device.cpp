@@ -160,7 +160,9 @@ void D3D9Device::BeginEvent(const char16_t *name) {
 std::shared_ptr<fx::IPipeline> D3D9Device::LoadPipeline(const char *data, uint32_t size, fx::PipelineContext *) {
     if (!device_) return nullptr;
     auto pipeline = std::make_shared<D3D9Pipeline>(*this, *device_);
-    return pipeline->Compile(data, size) ? pipeline : nullptr;
+    if (!pipeline->Compile(data, size)) return nullptr;
+    pipeline->PrepareDraw();
+    return pipeline;
 }
 
 std::shared_ptr<fx::IPipeline> D3D9Device::CompilePipeline(const std::shared_ptr<fx::ShaderSource> &vertex,
@@ -168,8 +170,10 @@ std::shared_ptr<fx::IPipeline> D3D9Device::CompilePipeline(const std::shared_ptr
                                                            fx::PipelineContext *) {
     if (device_ && vertex && pixel) {
         auto pipeline = std::make_shared<D3D9Pipeline>(*this, *device_);
-        if (pipeline->Compile(fx::ShaderStage::Vertex, *vertex) && pipeline->Compile(fx::ShaderStage::Pixel, *pixel))
+        if (pipeline->Compile(fx::ShaderStage::Vertex, *vertex) && pipeline->Compile(fx::ShaderStage::Pixel, *pixel)) {
+            pipeline->PrepareDraw();
             return pipeline;
+        }
     }
     LogError("Failed to compile vs or ps");
     return nullptr;

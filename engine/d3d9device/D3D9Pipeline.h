@@ -28,6 +28,8 @@ public:
     bool Compile(fx::ShaderStage stage, const fx::ShaderSource &source);
     // From what ToBinary gave. False when it is damaged.
     bool Compile(const char *data, uint32_t size);
+    // After that. A thread that does not draw leaves nothing to the first draw.
+    void PrepareDraw() { device_.PrepareShaders(*vertexShader_, *pixelShader_); }
 
     void BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;

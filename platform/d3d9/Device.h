@@ -49,6 +49,8 @@ public:
     // From what D3DXCompileShader gave; anything else is refused.
     virtual HRESULT CreateVertexShader(std::string_view byteCode, Ref<IDirect3DVertexShader9> *shader) = 0;
     virtual HRESULT CreatePixelShader(std::string_view byteCode, Ref<IDirect3DPixelShader9> *shader) = 0;
+    // Does what the first draw with the two would wait for. For any thread that does not draw.
+    virtual void PrepareShaders(const IDirect3DVertexShader9 &vertex, const IDirect3DPixelShader9 &pixel) = 0;
 
     // --- Targets
 

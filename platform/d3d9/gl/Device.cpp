@@ -180,6 +180,16 @@ public:
         return D3D_OK;
     }
 
+    void PrepareShaders(const IDirect3DVertexShader9 &vertex, const IDirect3DPixelShader9 &pixel) override {
+        if (t_device == this) return;
+        std::lock_guard lock(contextLock_);
+        if (!context_) return;
+        if (!preparingGL_) preparingGL_ = gl_->CreateShared();
+        if (!preparingGL_ || !preparingGL_->MakeCurrent()) return;
+        pixel.GetShader().PrepareProgram(*context_, vertex.GetShader());
+        GLContext::Release();
+    }
+
     HRESULT SetVertexShaderConstantB(uint32_t first, const int32_t *values, uint32_t count) override {
         return GetConstants(Stage::Vertex).Set<D3DXRS_BOOL>(first, values, count);
     }
@@ -351,6 +361,7 @@ private:
     }
 
     bool CreateContext() {
+        std::lock_guard lock(contextLock_);
         GLFormat format{.depthBits = 0, .stencilBits = 0}; // the window is only copied to
         gl_ = GLContext::Create(window_, format);
         if (gl_ && gl_->MakeCurrent()) context_ = std::make_shared<Context>();
@@ -358,15 +369,19 @@ private:
     }
 
     void DropContext() {
+        std::lock_guard lock(contextLock_);
         context_.reset();
+        preparingGL_.reset();
         if (gl_) GLContext::Release();
         gl_.reset();
     }
 
-    std::shared_ptr<Context> context_; // null while it is lost
     std::unique_ptr<State> state_;
     const WindowHandle window_;
+    std::mutex contextLock_;           // the thread that draws changes the next two under it, and others read them
+    std::shared_ptr<Context> context_; // null while it is lost
     std::shared_ptr<GLContext> gl_;
+    std::shared_ptr<GLContext> preparingGL_; // of those others; under the lock
     Ref<IDirect3DSurface9> backBuffer_, depthBuffer_;
     Ref<IDirect3DSurface9> joined_; // the back buffer without its samples, if it has some
     Loss loss_;

@@ -140,10 +140,28 @@ Program *Shader::FindProgram(const Context &context, const Shader &vertex) const
     return nullptr;
 }
 
+Shader::Pair Shader::Link(Context &context, const Shader &vertex) const {
+    return {vertex.code, std::make_unique<Program>(context, *vertex.code, *code)};
+}
+
 Program &Shader::AddProgram(Context &context, const Shader &vertex) {
+    {
+        std::lock_guard lock(preparedLock_);
+        std::ranges::move(prepared_, std::back_inserter(pairs_));
+        prepared_.clear();
+    }
     std::erase_if(pairs_, [&](const Pair &pair) { return pair.vertex.expired() || !pair.program->IsOf(context); });
-    pairs_.push_back({vertex.code, std::make_unique<Program>(context, *vertex.code, *code)});
+    if (Program *prepared = FindProgram(context, vertex)) return *prepared;
+    pairs_.push_back(Link(context, vertex));
     return *pairs_.back().program;
+}
+
+void Shader::PrepareProgram(Context &context, const Shader &vertex) {
+    Pair pair = Link(context, vertex);
+    glUseProgram(0);
+    glFinish(); // before anybody else uses it
+    std::lock_guard lock(preparedLock_);
+    prepared_.push_back(std::move(pair));
 }
 
 } // namespace platform::d3d9

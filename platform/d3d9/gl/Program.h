@@ -7,7 +7,7 @@
 
 namespace platform::d3d9 {
 
-// A vertex and a pixel shader, linked. For the thread that draws.
+// A vertex and a pixel shader, linked. For the thread that draws; another one may make it.
 class Program {
 public:
     struct Texture {
@@ -51,14 +51,17 @@ private:
     Size viewportSize_;
 };
 
-// One stage. A pixel shader keeps the programs that it has been drawn in.
+// One stage. A pixel shader keeps the programs that it is drawn in.
 class Shader {
 public:
     explicit Shader(ShaderCode translated) : code(std::make_shared<ShaderCode>(std::move(translated))) {}
 
-    // Null when there is none yet in this context.
+    // Null when none has been drawn yet in this context.
     Program *FindProgram(const Context &context, const Shader &vertex) const;
+    // For the first draw, which takes a prepared one or else waits for the driver.
     Program &AddProgram(Context &context, const Shader &vertex);
+    // Ahead of that, on any other thread. What is current there has its objects in common with the context.
+    void PrepareProgram(Context &context, const Shader &vertex);
 
     const std::shared_ptr<const ShaderCode> code;
 
@@ -67,7 +70,11 @@ private:
         std::weak_ptr<const ShaderCode> vertex;
         std::unique_ptr<Program> program;
     };
+    Pair Link(Context &context, const Shader &vertex) const;
+
     std::vector<Pair> pairs_;
+    std::mutex preparedLock_;
+    std::vector<Pair> prepared_; // not drawn yet
 };
 
 } // namespace platform::d3d9

@@ -3,10 +3,14 @@
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/kvimage/Cube.h"
+#include "platform/GLContext.h"
 #include "platform/d3d9/ByteCode.h"
 #include "platform/d3d9/D3DX.h"
 #include "tests/engine/d3d9device/Rig.h"
 #include "tests/engine/fx/support/FxTestSupport.h"
+
+#include <ranges>
+#include <thread>
 
 namespace kivo::device {
 namespace {
@@ -28,6 +32,11 @@ protected:
                     static_cast<int32_t *>(param->GetData().get())[index] = next;
                 else
                     static_cast<float *>(param->GetData().get())[index] = float(next);
+    }
+    // Of the driver, by the names that it has given.
+    static size_t CountPrograms() {
+        const auto isProgram = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction("glIsProgram"));
+        return size_t(std::ranges::count_if(std::views::iota(1u, 1000u), isProgram));
     }
     static std::shared_ptr<fx::ShaderSource> Source(const std::string &text, const char *entryPoint = "main") {
         return std::make_shared<fx::ShaderSource>(
@@ -247,6 +256,17 @@ TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
         EXPECT_FALSE(gpu->CompilePipeline(Source(vertex), Source(other), nullptr));
         EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
     }
+}
+
+TEST_F(D3D9Pipelines, ThoseThatAnotherThreadHasMadeLeaveTheDriverNothingToLinkAtTheirFirstDraw) {
+    const auto here = Fill("color * float4(1, 0, 0, 1)");
+    std::shared_ptr<fx::Effect> there;
+    std::thread([&] { there = Fill("color * float4(0, 1, 0, 1)"); }).join();
+    const size_t before = CountPrograms();
+    EXPECT_EQ(Shade(*there), Rgb(kGreen));
+    EXPECT_EQ(CountPrograms(), before);
+    EXPECT_EQ(Shade(*here), Rgb(kRed));
+    EXPECT_EQ(CountPrograms(), before + 1);
 }
 
 // Whether the driver takes a shader shows in its first draw, also when it comes from the cache.
