@@ -27,8 +27,8 @@ void GLES2PipelineWrapper::ExportParams(fx::Effect *effect) {
 }
 
 void GLES2PipelineWrapper::BuildSnapshotLayout() {
-    // Bound for a second time: draws that are recorded still read the samplers.
-    if (!GetSamplers().empty() || !isChanged_.empty()) FlushRenderCommands();
+    // Draws that are recorded still read the samplers.
+    if (std::exchange(isDrawn_, false)) FlushRenderCommands();
     isChanged_.resize(uniforms_.size());
     changed_.reserve(uniforms_.size());
 }
@@ -49,6 +49,7 @@ void GLES2PipelineWrapper::TakeUniformData(std::byte *to) {
     }
     changed_.clear();
     dataSize_ = 0;
+    isDrawn_ = true;
 }
 
 void GLES2PipelineWrapper::CommitUniformData(std::span<const std::byte> data) {

@@ -31,6 +31,7 @@ private:
     alignas(64) std::vector<uint32_t> changed_; // indices of uniforms; away from what the render thread reads
     std::vector<uint8_t> isChanged_;            // by uniform
     size_t dataSize_ = 0;
+    bool isDrawn_ = false; // since its parameters were last bound
 };
 
 } // namespace kivo::device

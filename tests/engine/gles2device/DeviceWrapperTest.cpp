@@ -65,6 +65,22 @@ TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
     EXPECT_TRUE(isReleased) << "a third frame was about to begin";
 }
 
+// The UI looks at the parameters of its shaders before it first draws with them.
+TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
+    std::optional<HeldRenderThread> held(std::in_place);
+    std::promise<void> isBound;
+    std::atomic<bool> hasWaited = false;
+    const std::jthread release([&] {
+        hasWaited = isBound.get_future().wait_for(5s) == std::future_status::timeout;
+        held.reset();
+    });
+    const auto effect = fx::Effect::FromPipeline(white->GetPass(1, 1)->GetPipeline());
+    EXPECT_TRUE(effect->ApplyPass(1, 1, &device));
+    isBound.set_value();
+    FlushRenderCommands();
+    EXPECT_FALSE(hasWaited);
+}
+
 // The thread that hears of finished frames must not stand at the buffer with the list of all others in its hand.
 TEST_F(DeviceWrapperTest, ALockedBufferHoldsNoFrameUp) {
     auto draw = MakeDraw(kQuad);
