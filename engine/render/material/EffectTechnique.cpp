@@ -2,6 +2,7 @@
 
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/framework/Clock.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/game/IGame.h"
@@ -281,12 +282,13 @@ void EffectTechnique::RequestShaders() {
 }
 
 bool EffectTechnique::AwaitShaders() {
-    constexpr uint32_t kLongestWait = 60; // frames; the loader thread may be busy with a large file
+    constexpr double kLongestWait = 1000; // ms; the loader thread may be busy with a large file
     static uint32_t lastGivenUp = 0;      // the frame: one technique in each is enough
     if (!ShaderTask::Instance().IsEnabled() || IsCompiled()) return false;
-    if (!awaitedSince_) awaitedSince_ = g_frameNumber;
+    const double now = sys::GetTimeMs();
+    if (!awaitedSince_) awaitedSince_ = now;
     RequestShaders();
-    if (g_frameNumber - *awaitedSince_ < kLongestWait || lastGivenUp == g_frameNumber) return true;
+    if (now - *awaitedSince_ < kLongestWait || lastGivenUp == g_frameNumber) return true;
     lastGivenUp = g_frameNumber;
     return false;
 }

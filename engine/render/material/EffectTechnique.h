@@ -152,8 +152,8 @@ private:
     std::string renderTargetName_;
     mutable std::atomic<bool> isCompiled_ = false;
     std::atomic<bool> areShadersRequested_ = false;
-    std::optional<uint32_t> awaitedSince_; // the frame of the first draw that has waited
-    bool isUnloaded_ = false;              // the manager has let go of it; under the manager's lock
+    std::optional<double> awaitedSince_; // the time of the first draw that has waited, in ms
+    bool isUnloaded_ = false;            // the manager has let go of it; under the manager's lock
 };
 
 } // namespace kivo::render
