@@ -11,7 +11,6 @@
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>
-#include <thread>
 
 namespace kivo::game {
 
@@ -305,11 +304,14 @@ void AsyncLoader::WaitTask(AsyncData *task) {
     }
 }
 
-// A short load ends before this thread could fall asleep and be woken again.
+// A short load ends before this thread could fall asleep and be woken again. Meanwhile it keeps its processor, which on
+// a busy machine it would get back some frames later.
 static bool SettlesSoon(const SharedObject &resource) {
-    constexpr int patience = 60; // some 20 microseconds
-    for (int i = 0; i < patience && !resource.IsSettled(); ++i) std::this_thread::yield();
-    return resource.IsSettled();
+    constexpr std::chrono::microseconds patience{20};
+    const auto end = std::chrono::steady_clock::now() + patience;
+    while (!resource.IsSettled())
+        if (std::chrono::steady_clock::now() >= end) return false;
+    return true;
 }
 
 void AsyncLoader::WaitResTask(SharedObject *resource) {
