@@ -59,11 +59,10 @@ void GameModules::Clear() {
         if (PyModule_Check(module) && PyString_Check(name) && !startupModules_.contains(module))
             modules.emplace_back(PyString_AS_STRING(name), Ref::Share(module));
     for (const auto &[name, module] : modules) {
+        if (name == "threading") continue; // threads that still run end with its help
         LogPrint(-10, "Clear module \"%s\"", name.c_str());
         _PyModule_Clear(module.Get());
     }
-    // The interpreter would wait for its threads, and knows no limit.
-    if (PyDict_DelItemString(PyImport_GetModuleDict(), "threading") != 0) PyErr_Clear();
 }
 
 void GameModules::ReportGarbage() {

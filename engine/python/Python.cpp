@@ -213,7 +213,11 @@ void Python::Release() {
     isStarted_ = hasThreads_ = false;
     EndDroppedObjects();
     EndScriptOutput();
-    if (!HasThreads()) Py_Finalize(); // else it would be taken apart under them; without its lock they stand still
+    if (!HasThreads()) { // else it would be taken apart under them; without its lock they stand still
+        // It would ask this module for threads to wait for, without a limit.
+        if (PyDict_DelItemString(PyImport_GetModuleDict(), "threading") != 0) PyErr_Clear();
+        Py_Finalize();
+    }
     g_interpreterEnded = true;
 }
 
