@@ -71,6 +71,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     };
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
+    FollowThreads();
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);
@@ -80,7 +81,6 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     CreateTinyXmlModule();
     CreateTaggedDictModule();
     ReplaceClock();
-    FollowThreads();
     if (mode == game::RecordMode::Recording) StartInputRecord(*g_interfaces.eventRecorder);
     if (mode == game::RecordMode::Replaying) StartInputReplay(*g_interfaces.eventRecorder);
     if (!modules_.ImportInit()) return false;

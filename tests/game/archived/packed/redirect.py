@@ -2,6 +2,7 @@
 import marshal
 import package
 import sys
+import threading  # as an importer with a lock does
 
 
 class Importer(object):
