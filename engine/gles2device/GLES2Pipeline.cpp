@@ -225,6 +225,7 @@ bool GLES2Pipeline::Link(const Attributes &attributes) {
     if (glGetProgramBinary && glProgramParameteri)
         glProgramParameteri(program_, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);
     glLinkProgram(program_);
+    for (GLuint shader : shaders_) glDetachShader(program_, shader); // else their texts and trees stay with the program
     DeleteShaders();
     return FinishProgram(attributes);
 }
