@@ -5,7 +5,7 @@ Files are copied, except that
   x.inc             is only part of such shaders,
   x.kfx             also gives x.kfx.json, its define template for the effect cache (templates.py),
   macro_const.xml   also gives macro_const.kfx, the same constants for effects and their shaders,
-and the textures of textures.py and the list of engine_effects.py are added.
+and the textures of textures.py and the list of stage_effects.py are added.
 """
 import os
 import shutil
@@ -13,8 +13,8 @@ import sys
 from collections import OrderedDict
 from xml.etree import ElementTree
 
-import engine_effects
 import shaders
+import stage_effects
 import templates
 import textures
 
@@ -58,7 +58,7 @@ def build(root):
         template = templates.make(files, path, constants)
         if template:
             files[path + '.json'] = template
-    files['common/engine_effects.xml'] = engine_effects.make(files)
+    files['common/stage_effects.xml'] = stage_effects.make(files)
     return files
 
 

@@ -17,7 +17,7 @@ namespace {
 using utils::XmlDoc;
 
 constexpr int32_t kMostUnusedRuns = 10;
-constexpr const char *kEngineEffects = "common\\engine_effects.xml";
+constexpr const char *kStageEffects = "common\\stage_effects.xml";
 
 std::string GetPath() {
     return framework::ToMachinePath(framework::ExpandFolderMacros("%DOC_DIR%\\recent_effects.xml"));
@@ -77,25 +77,28 @@ void RecentEffects::Load() {
     XmlDoc document;
     document.LoadFile(GetPath());
     std::vector<EntryPtr> recent = ReadEntries(document);
-    for (const EntryPtr &entry : recent) recent_.Add([this, entry] { CompileEntry(*entry); });
-    if (common::g_interfaces.resFileSystem->Exists(kEngineEffects))
-        for (const EntryPtr &entry : ReadEntries(game::LoadXmlDocument(kEngineEffects)))
-            engine_.Add([this, entry] { CompileEntry(*entry); });
+    for (const EntryPtr &entry : recent)
+        recent_.Add([this, entry] {
+            if (const common::Held<Effect> effect = LoadEntry(*entry))
+                effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());
+        });
+    if (common::g_interfaces.resFileSystem->Exists(kStageEffects))
+        for (const EntryPtr &entry : ReadEntries(game::LoadXmlDocument(kStageEffects)))
+            stages_.Add([this, entry] { LoadEntry(*entry); });
     std::lock_guard lock(lock_);
     entries_ = std::move(recent);
 }
 
-void RecentEffects::CompileEntry(const Entry &entry) {
+common::Held<Effect> RecentEffects::LoadEntry(const Entry &entry) {
     {
         std::lock_guard lock(lock_);
-        if (isReleased_) return;
+        if (isReleased_) return {};
     }
-    if (!entry.file.starts_with('<') && !common::g_interfaces.resFileSystem->Exists(entry.file)) return;
+    if (!entry.file.starts_with('<') && !common::g_interfaces.resFileSystem->Exists(entry.file)) return {};
     common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(entry.file, entry.macros.get());
-    if (!effect) return;
-    effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());
     std::lock_guard lock(lock_);
-    if (!isReleased_) compiled_.push_back(std::move(effect));
+    if (effect && !isReleased_) held_.push_back(common::Hold(effect.get()));
+    return effect;
 }
 
 void RecentEffects::Save() {
@@ -117,15 +120,15 @@ void RecentEffects::Save() {
 }
 
 void RecentEffects::Release() {
-    std::vector<common::Held<Effect>> compiled; // they go when the lock is free
+    std::vector<common::Held<Effect>> held; // they go when the lock is free
     std::lock_guard lock(lock_);
-    compiled.swap(compiled_);
+    held.swap(held_);
     isReleased_ = true;
 }
 
 void RecentEffects::Reset() {
     recent_.Stop();
-    engine_.Stop();
+    stages_.Stop();
     Release();
     std::lock_guard lock(lock_);
     entries_.clear();

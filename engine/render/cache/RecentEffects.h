@@ -18,8 +18,9 @@ namespace kivo::render {
 //     <Kivo>
 //       <Effect Name="common\shader\model.kfx" UnusedRuns="0"><Macro Name="GPU_SKIN_ENABLE" Value="TRUE"/>...</Effect>
 //
-// What the engine's own features draw with comes behind that, when the loader has nothing else to do: those may be new
-// to the player. The build makes their list, common\engine_effects.xml, in the same form.
+// The effects of the post-processing's stages come behind that, when the loader has nothing else to do: a game switches
+// them on in play. Only the shaders of those that it does are compiled, for each would keep half a megabyte or more in
+// the driver. The build makes their list, common\stage_effects.xml, in the same form.
 class RecentEffects {
 public:
     static RecentEffects &Instance();
@@ -28,7 +29,7 @@ public:
     // materials: by then the game has chosen its resources.
     void Compile();
     // Whether the loader has some left.
-    bool IsCompiling() { return recent_.GetProgress() || engine_.GetProgress(); }
+    bool IsCompiling() { return recent_.GetProgress() || stages_.GetProgress(); }
     // Main thread, at the end. What no run has used for a while is left out.
     void Save();
     // Lets go of those that nobody has asked for yet, and compiles no more.
@@ -45,14 +46,15 @@ private:
 
     static std::vector<EntryPtr> ReadEntries(const utils::XmlDoc &document);
     void Load();
-    void CompileEntry(const Entry &entry);
+    // Null when there is none, or nobody wants it any more.
+    common::Held<Effect> LoadEntry(const Entry &entry);
 
     PiecewiseTask recent_{"RecentEffects", common::AsyncPriority::High};
-    PiecewiseTask engine_{"EngineEffects", common::AsyncPriority::Low};
+    PiecewiseTask stages_{"StageEffects", common::AsyncPriority::Low};
     std::atomic<bool> hasBegun_ = false;
     std::mutex lock_;               // for what follows
     std::vector<EntryPtr> entries_; // those of the last runs
-    std::vector<common::Held<Effect>> compiled_;
+    std::vector<common::Held<Effect>> held_;
     bool isReleased_ = false;
 };
 

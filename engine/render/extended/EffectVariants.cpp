@@ -1,5 +1,6 @@
 #include "engine/render/extended/EffectVariants.h"
 
+#include "engine/render/FrameCounters.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/material/ParamTable.h"
 #include "engine/render/pipeline/DrawItem.h"
@@ -70,7 +71,7 @@ EffectVariants::Variant EffectVariants::Compile(uint32_t key) {
     TechniquePtr technique = Renderer::Instance().CreateTechniqueByFile(effectPath_, techniqueName_, macros_.get());
     if (!technique || technique->IsNull()) return {};
     ParamTablePtr values = technique->GetParamTable()->Clone();
-    return {std::move(technique), std::move(values)};
+    return {.technique = std::move(technique), .values = std::move(values)};
 }
 
 EffectVariants::Variant *EffectVariants::Find(uint32_t key) {
@@ -78,6 +79,14 @@ EffectVariants::Variant *EffectVariants::Find(uint32_t key) {
     std::optional<Variant> &variant = variants_[key];
     if (!variant) variant = Compile(key);
     return variant->technique ? &*variant : nullptr;
+}
+
+bool EffectVariants::ShallWaitFor(Variant &variant) {
+    const RenderMethodEffect &method = RenderMethodEffect::Instance();
+    if (method.IsPatient() && variant.awaitedIn == g_frameNumber) return true;
+    if (!method.ShallWaitFor(*variant.technique)) return false;
+    variant.awaitedIn = g_frameNumber;
+    return true;
 }
 
 // A variant's table is of another family than the caller's, so its values are found by their names.
@@ -111,7 +120,7 @@ void EffectVariants::Draw(std::span<const DrawItem> items, const IParamTable &va
         const bool hasOwnInstances = !item.instances && context.HasInstances();
         const bool instanced = item.instances || (hasOwnInstances && context.GetInstanceRecords().empty());
         Variant *variant = Find(GetKey(context.GetGeometry()) | (instanced ? Instanced : 0u));
-        if (!variant || method.ShallWaitFor(*variant->technique)) return;
+        if (!variant || ShallWaitFor(*variant)) return;
         if (std::exchange(selected, variant) != variant) {
             Fill(*variant, values);
             Select(*variant);

@@ -22,8 +22,9 @@ public:
     // No material: that would choose its technique by its own texture, not by the geometry's.
     struct Variant {
         TechniquePtr technique;
-        ParamTablePtr values; // that its next draw takes
-        ParamTablePtr given;  // a copy of the table that they were last taken from
+        ParamTablePtr values;              // that its next draw takes
+        ParamTablePtr given;               // a copy of the table that they were last taken from
+        std::optional<uint32_t> awaitedIn; // the last frame that has done without its shaders
     };
 
     // Forgets the variants so far. Those to come get the macros that it answers, which the caller may change. What
@@ -34,6 +35,9 @@ public:
 
     // Null for one that does not work. Hot.
     Variant *GetVariant(const RenderGeometry &geometry) { return Find(GetKey(geometry)); }
+    // Whether the frame had better do without it: see RenderMethodEffect::PatientScope. All sweeps of a frame over the
+    // same geometries get one answer, though the loader thread may finish in between. Hot.
+    static bool ShallWaitFor(Variant &variant);
     // Values that it has already cost a comparison, so what a caller has added stays until he sets it again.
     static void Fill(Variant &variant, const IParamTable &values);
     // The variant's table with these values in it, for the caller to add to. Null when the variant does not work.

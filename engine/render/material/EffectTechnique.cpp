@@ -249,6 +249,12 @@ bool EffectTechnique::CanDraw() const {
     return passCount_ && !IsNull();
 }
 
+bool EffectTechnique::MayDraw() {
+    if (!ShaderTask::Instance().IsEnabled() || IsCompiled()) return CanDraw();
+    RequestShaders();
+    return passCount_ && !IsNull();
+}
+
 bool EffectTechnique::AreAllCompiled() const {
     const device::KivoDevice *device = device::KivoDevice::Current();
     for (uint32_t number = 1; number <= passCount_; ++number) {

@@ -88,6 +88,8 @@ public:
     uint32_t GetPassCount() const { return passCount_; }
     // Whether it has passes, and the shaders of all of them compile. Not hot.
     bool CanDraw() const;
+    // The same without compiling anything: what the loader thread has yet to compile is asked for, and hoped for.
+    bool MayDraw();
     // Whether a draw would find its shaders ready, or refused. Any thread; hot.
     bool IsCompiled() const { return isCompiled_.load(std::memory_order_relaxed) || AreAllCompiled(); }
     // Any thread. The loader thread compiles them, if somebody still holds the technique when it comes to that.

@@ -82,6 +82,7 @@ public:
 
     static RenderMethodEffect &Instance();
 
+    bool IsPatient() const { return patient_; }
     // Whether draws with the technique had better be left out for now: see PatientScope.
     bool ShallWaitFor(ITechnique &technique) const;
 

@@ -107,7 +107,7 @@ const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDes
     chain_.clear();
     const PipelineTargetDesc *picture = first;
     for (PipelineStage *stage : running_) {
-        if (!stage->BindStageTargets(*picture, pong)) continue;
+        if (!stage->CanRun() || !stage->BindStageTargets(*picture, pong)) continue;
         chain_.push_back({stage, picture});
         if (!stage->WritesOutput()) continue;
         picture = pong;

@@ -8,6 +8,7 @@
 #include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/ISerializer.h"
 #include "engine/render/pipeline/EngineParams.h"
+#include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
@@ -26,12 +27,9 @@ constexpr const char *kTexSizeNames[StageGeometry::kTextureSlots] = {"TexSize0",
                                                                      "TexSize4", "TexSize5", "TexSize6", "TexSize7"};
 constexpr int kDetailLevel = -10; // of the log
 
-bool Works(const ITechnique *technique) {
-    return technique && static_cast<const EffectTechnique *>(technique)->CanDraw();
-}
-
 MaterialPtr MakeMaterial(const TechniquePtr &technique) {
-    return Works(technique.get()) ? Renderer::Instance().CreateMaterialFromTechnique(*technique) : nullptr;
+    const bool works = technique && static_cast<EffectTechnique &>(*technique).MayDraw();
+    return works ? Renderer::Instance().CreateMaterialFromTechnique(*technique) : nullptr;
 }
 
 TextureSize GetWindowSize() { return {g_renderSwitches.viewport.width, g_renderSwitches.viewport.height}; }
@@ -109,7 +107,7 @@ bool PipelineStage::Load() {
     if (loaded_) return *loaded_;
     if (!(loaded_ = LoadMaterials()).value()) {
         common::LogWarning("Pipeline PostProcess [%s] unserialize failed", id_.c_str());
-    } else if (CheckSupport()) {
+    } else if (CheckSupport(&EffectTechnique::MayDraw)) {
         CreateGeometries();
         common::LogPrint(kDetailLevel, "Pipeline PostProcess [%s] inited", id_.c_str());
     }
@@ -127,13 +125,25 @@ bool PipelineStage::LoadMaterials() {
     return true;
 }
 
-bool PipelineStage::CheckSupport() {
-    supported_ = std::ranges::all_of(commands_, [](const PipelineCommandDesc &command) {
-        const ITechnique *technique = command.material ? command.material->GetTechnique() : nullptr;
-        return Works(technique) && technique->IsSupported();
+bool PipelineStage::CheckSupport(auto canDraw) {
+    supported_ = std::ranges::all_of(commands_, [&](const PipelineCommandDesc &command) {
+        auto *technique = command.material ? static_cast<EffectTechnique *>(command.material->GetTechnique()) : nullptr;
+        return technique && (technique->*canDraw)() && technique->IsSupported();
     });
     if (!supported_) common::LogWarning("Pipeline PostProcess [%s] is not supported", id_.c_str());
     return supported_;
+}
+
+bool PipelineStage::IsSupported() {
+    if (supported_ && !std::exchange(isTested_, true)) CheckSupport(&EffectTechnique::CanDraw);
+    return supported_;
+}
+
+// Each is asked, so that the loader thread hears of all of them at once.
+bool PipelineStage::CanRun() {
+    return !std::ranges::count_if(commands_, [](const PipelineCommandDesc &command) {
+        return command.material && RenderMethodEffect::Instance().ShallWaitFor(*command.material->GetTechnique());
+    }) && IsSupported();
 }
 
 void PipelineStage::CreateGeometries() {
@@ -152,7 +162,8 @@ bool PipelineStage::InitAsCopy() {
         .rtNeedClear = false,
     });
     CreateGeometries();
-    return supported_ = commands_[0].material && commands_[0].geometry;
+    supported_ = commands_[0].material && commands_[0].geometry;
+    return IsSupported();
 }
 
 bool PipelineStage::InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1) {
@@ -171,7 +182,8 @@ bool PipelineStage::InitEsmBlur(RenderTarget &target0, RenderTarget &target1, IT
         SetTexture(commands_.back(), 0, &from);
         return true;
     };
-    return supported_ = add("esm rt0", "HorBlur", texture0, target1) && add("esm rt1", "VerBlur", texture1, target0);
+    supported_ = add("esm rt0", "HorBlur", texture0, target1) && add("esm rt1", "VerBlur", texture1, target0);
+    return IsSupported();
 }
 
 IMaterial *PipelineStage::GetMaterial(int32_t command) const {

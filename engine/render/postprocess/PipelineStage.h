@@ -54,7 +54,7 @@ public:
     bool Load();
 
     const std::string &GetId() const { return id_; }
-    bool IsSupported() const { return supported_; }
+    bool IsSupported();
     // What it wants the scene drawn in; 0: anything.
     image::PixelFormat GetInputFormat() const { return inputFormat_; }
     int32_t GetCommandCount() const { return int32_t(commands_.size()); }
@@ -70,10 +70,13 @@ public:
     bool SetActive(bool active, int32_t index);
     // In place of switch 1. Setting that ends what the scene has said.
     void Override(StageOverride by, std::optional<bool> on);
-    bool IsReady() const { return switches_[0] && byEffects_.value_or(byScene_.value_or(switches_[1])); }
+    bool IsReady() const { return supported_ && switches_[0] && byEffects_.value_or(byScene_.value_or(switches_[1])); }
 
     // After a change of the pipeline or the window.
     void Prepare();
+    // For one run, before the two below: false while its shaders are being compiled, which no frame waits for that can
+    // do without the stage, and when they can't be.
+    bool CanRun();
     // For one run; no output is the back buffer. False when it can't or need not run.
     virtual bool BindStageTargets(const PipelineTargetDesc &input, const PipelineTargetDesc *output);
     virtual void RunCommands();
@@ -111,7 +114,7 @@ private:
     void OnSwitched();
     void ReadCommand(ISerializer &element, uint32_t &slot);
     bool LoadMaterials();
-    bool CheckSupport();
+    bool CheckSupport(auto canDraw);
     void CreateGeometries();
     void FitToWindow();
     bool AreTargetsFit();
@@ -124,10 +127,11 @@ private:
     std::array<bool, 2> switches_{};
     std::optional<bool> byScene_, byEffects_; // in place of switch 1
     std::optional<bool> loaded_;              // as Load has answered
-    bool supported_ = false;
-    bool inPipeline_ = true;       // its targets are the pipeline's, and follow dynamic resolution
-    bool missingReported_ = false; // since Prepare
-    TextureSize window_;           // that SetOffsets was given
+    bool supported_ = false;                  // as far as that is known before its shaders are compiled
+    bool isTested_ = false;                   // and they are
+    bool inPipeline_ = true;                  // its targets are the pipeline's, and follow dynamic resolution
+    bool missingReported_ = false;            // since Prepare
+    TextureSize window_;                      // that SetOffsets was given
 };
 
 } // namespace kivo::render

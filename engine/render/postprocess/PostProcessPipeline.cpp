@@ -171,7 +171,7 @@ bool PostProcessPipeline::IsStageActive(std::string_view id) const {
 }
 
 bool PostProcessPipeline::IsStageSupported(std::string_view id) const {
-    const PipelineStage *stage = FindStage(id);
+    PipelineStage *stage = FindStage(id);
     return stage && stage->IsSupported();
 }
 

@@ -66,7 +66,7 @@ void ScenePostProcess::Load(const char *path) {
         });
         if (isShown_) return Apply(name, stage);
         // Its shaders are compiled with the scene, and not when that is shown.
-        if (stage.isActive) g_interfaces.renderer->IsSupportPostProcess(name);
+        if (stage.isActive) g_interfaces.renderer->GetPostProcessMaterialCount(name);
     });
 }
 

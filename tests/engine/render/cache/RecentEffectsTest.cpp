@@ -65,17 +65,16 @@ TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
     EXPECT_EQ(runs, 11);
 }
 
-TEST_F(RecentEffectsTest, WhatTheEngineDrawsWithIsCompiledFromTheFirstRunOn) {
+TEST_F(RecentEffectsTest, ThoseOfStagesAreReadAheadWithoutTheirShaders) {
     for (const char *file : {"a.kfx", "common/b.kfx"}) WriteEffect(file);
-    folder.Write("common/engine_effects.xml", "<Kivo><Effect Name='common\\b.kfx'/></Kivo>");
+    folder.Write("common/stage_effects.xml", "<Kivo><Effect Name='common\\b.kfx'/></Kivo>");
     for (int run = 0; run < 2; ++run) {
         Start();
-        EXPECT_EQ(ListCompiled(), std::vector<std::string>{"common\\b.kfx"});
+        ASSERT_EQ(effects.HoldAll().size(), 1u);
+        EXPECT_STREQ(effects.HoldAll()[0]->GetName().c_str(), "common\\b.kfx");
+        EXPECT_TRUE(ListCompiled().empty());
         End();
     }
-    std::filesystem::remove("common/engine_effects.xml"); // nobody has used it, so it is not recent
-    Start();
-    EXPECT_TRUE(ListCompiled().empty());
 }
 
 TEST_F(RecentEffectsTest, AnEditedEffectIsReadAnewWhenTechniquesAreNotKept) {

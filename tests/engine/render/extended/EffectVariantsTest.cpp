@@ -1,11 +1,13 @@
 #include "engine/render/extended/EffectVariants.h"
 
 #include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/engine/render/pipeline/Stage.h"
+#include "tests/support/LoaderJam.h"
 
 namespace kivo::render {
 namespace {
@@ -58,6 +60,27 @@ TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
     variants.Load("common/shader/video_prim.fx", "TShader"); // knows none of the macros
     EXPECT_EQ(variants.GetVariant(separate), variants.GetVariant(cutOut));
     EXPECT_EQ(stage.GetComplaints(), "");
+}
+
+TEST(EffectVariants, AllSweepsOfAFrameWaitForShadersOrNone) {
+    Stage stage;
+    EffectVariants variants;
+    variants.Load(kModel, "TShader");
+    EffectVariants::Variant &variant = *variants.GetVariant(GeometryOf(stage.Square(kWhite, 0)));
+    ShaderTask::Instance().SetEnabled(true);
+    const RenderMethodEffect::PatientScope mainView(true);
+    {
+        const tests::LoaderJam jam;
+        EXPECT_TRUE(EffectVariants::ShallWaitFor(variant));
+    }
+    while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
+    EXPECT_TRUE(EffectVariants::ShallWaitFor(variant));
+    {
+        const RenderMethodEffect::PatientScope texture(false);
+        EXPECT_FALSE(EffectVariants::ShallWaitFor(variant));
+    }
+    stage.DrawFrame();
+    EXPECT_FALSE(EffectVariants::ShallWaitFor(variant));
 }
 
 // Draws its objects once more, glowing in their own colour.

@@ -1,6 +1,8 @@
 #include "engine/render/extended/ExtTechniqueRegistry.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/render/extended/TechniqueYard.h"
+#include "tests/support/LoaderJam.h"
 
 namespace kivo::render {
 namespace {
@@ -23,6 +25,19 @@ TEST_F(Techniques, AreKnownByTheirKindsAndStartAtFirstUse) {
     EXPECT_STREQ(Get(ext::Glow).GetDescription(), "\xbb\xd4\xb9\xe2");
     Look();
     EXPECT_EQ(g_frameCounters.drawCalls, 0);
+}
+
+TEST_F(Techniques, ComeWithTheirShadersAndStopNoFrameForThem) {
+    IRenderContext &ball = Add(Shape::Ball(1), Surface(kBlue), {0, 1, 0});
+    const Picture plain = Look();
+    ShaderTask::Instance().SetEnabled(true);
+    ShowOn(ball, ext::Outline);
+    {
+        const tests::LoaderJam jam;
+        EXPECT_EQ(CountDifferences(Look(), plain), 0);
+    }
+    while (PendingShaders::Exist()) loader.WaitIdle(1);
+    EXPECT_GT(CountDifferences(Look(), plain, 8), 50);
 }
 
 // --- What holds for all that change an object's look

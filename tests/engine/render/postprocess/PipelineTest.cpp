@@ -3,9 +3,11 @@
 #include "engine/render/geometry/IPrimitives.h"
 #include "engine/render/material/IMaterialController.h"
 #include "engine/render/material/IMaterialGroup.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/render/postprocess/PipelineStage.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"
+#include "tests/support/LoaderJam.h"
 
 namespace kivo::render {
 namespace {
@@ -76,6 +78,25 @@ TEST_F(Pipeline, StagesRunInTheOrderOfTheFileWhileBothOfTheirSwitchesAreOn) {
               }).Letters(4, 2),
               "rg.. .g..");
     EXPECT_EQ(GetComplaints(), "");
+}
+
+TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
+    const SceneEnvironment environment;
+    scene->SetEnvironment(&environment);
+    Load({.stages = {{"turn", {{turn}}}, {"bad", {{Effect("broken", "nonsense")}}}}});
+    Frame(); // the squares have their shaders
+    ShaderTask::Instance().SetEnabled(true);
+    {
+        const tests::LoaderJam jam;
+        Switch("turn"), Switch("bad");
+        EXPECT_EQ(Seen(), "rg.. .g..");
+    }
+    while (PendingShaders::Exist()) loader.WaitIdle(1);
+    EXPECT_EQ(Seen(), "gb.. .b..");
+    EXPECT_TRUE(renderer.QueryPostProcess("turn"));
+    EXPECT_FALSE(renderer.QueryPostProcess("bad"));
+    EXPECT_THAT(GetComplaints(), HasSubstr("Pipeline PostProcess [bad] is not supported"));
+    scene->SetEnvironment(nullptr);
 }
 
 TEST_F(Pipeline, WhatFollowsTheStagesIsLeftAlone) {
