@@ -92,7 +92,6 @@ void EndThreads() {
     for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
     GiveTurn();
     WaitForAwaited(std::chrono::seconds(1)); // for what they do in their `finally`
-    for (ScriptThread &thread : threads) thread.awaited = nullptr;
 }
 
 bool HasThreads() { return !threads.empty(); }
