@@ -76,7 +76,7 @@ void PyGame::ShutdownScript() {
     LogPrint(LogLevel::Info, "Call script game.on_exit().");
     Tell("on_exit");
     watchdog_.Stop();
-    python_->EndScripts();
+    python_->EndThreads();
     python_->LockInterpreter();
     python_ = nullptr;
 }

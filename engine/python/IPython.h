@@ -104,9 +104,8 @@ public:
     virtual void UnlockInterpreter(int state) = 0;
 
     virtual bool IsStarted() const = 0;
-    // What scripts still do beside the frames ends, while all that they may use still stands: their threads, and then
-    // what they have registered with `atexit`.
-    virtual void EndScripts() = 0;
+    // After the last frame, while all that scripts may use still stands: gives their threads a few seconds to end.
+    virtual void EndThreads() = 0;
 
 protected:
     ~IPython() = default;

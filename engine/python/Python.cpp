@@ -170,15 +170,10 @@ int Python::StopDebugger() { return PySocketDebugger::Instance().Stop() ? 0 : -1
 
 // The end
 
-void Python::EndScripts() {
+void Python::EndThreads() {
     if (!isStarted_) return;
     Scope scope(*this);
-    EndThreads();
-    // The interpreter itself would call it when the game's modules are gone.
-    char name[] = "exitfunc";
-    const Ref function = Ref::Share(PySys_GetObject(name));
-    PySys_SetObject(name, nullptr);
-    if (function) Ref::Take(PyObject_CallObject(function.Get(), nullptr));
+    python::EndThreads();
 }
 
 static void LeaveSandbox() {

@@ -1,5 +1,4 @@
 # Whatever a game's threads do, it ends soon, and none of their lines is lost.
-import atexit
 import Queue
 import sys
 import threading
@@ -27,7 +26,7 @@ def work():
         while True:
             pass
     finally:
-        print "Busy lets go"
+        print "Busy lets go",  # nobody ends this line
 
 
 def ignore():
@@ -36,11 +35,6 @@ def ignore():
             time.sleep(0.01)
         except:
             pass
-
-
-def say_goodbye():
-    print "Modules are whole:", is_over
-    print "The last word",
 
 
 def init(argument):
@@ -54,5 +48,4 @@ def start():
     worker = threading.Thread(target=Queue.Queue().get)
     worker.daemon = True
     worker.start()
-    atexit.register(say_goodbye)
     sys.exit()
