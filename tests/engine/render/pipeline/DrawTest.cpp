@@ -8,6 +8,8 @@
 #include "tests/support/LoaderJam.h"
 #include "tests/support/heap/HeapCalls.h"
 
+#include <thread>
+
 namespace kivo::render {
 namespace {
 
@@ -374,7 +376,8 @@ TEST_F(ShaderWaitTest, AScreenshotIsComplete) {
 }
 
 TEST_F(ShaderWaitTest, NothingWaitsForLong) {
-    for (int i = 0; i < 60; ++i) DrawFrame();
+    DrawFrame();
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     EXPECT_NE(Letters(), "ggb."); // each frame compiles one
     DrawFrame();
     EXPECT_EQ(Letters(), "ggb.");
