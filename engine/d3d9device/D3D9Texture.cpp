@@ -1,5 +1,6 @@
 #include "engine/d3d9device/D3D9Texture.h"
 
+#include "engine/common/RoundUp.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/kvdyntex/DynamicTextureDx9.h"
 #include "engine/kvimage/Pyramid.h"
@@ -44,7 +45,7 @@ struct D3D9Texture::Pixels {
         if (format.IsCompressed()) format.GetBlockSize(blockWidth, blockHeight);
         const size_t rowSize = format.GetDataSize(std::min(width, box.Right - box.Left), 1, 0);
         const size_t rowPitch = pitch ? pitch : format.GetDataSize(width, 1, 0);
-        const size_t rows = (std::min(height, box.Bottom - box.Top) + blockHeight - 1) / blockHeight;
+        const size_t rows = common::DivideUp(std::min(height, box.Bottom - box.Top), blockHeight);
         for (size_t slice = 0; slice < std::min(depth, box.Back - box.Front); ++slice)
             for (size_t row = 0; row < rows; ++row) {
                 const size_t from = slice * slicePitch + row * rowPitch;

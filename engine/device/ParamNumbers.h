@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/Truncate.h"
 #include "engine/fx/Param.h"
 
 #include <algorithm>
@@ -27,7 +28,7 @@ inline double GetNumber(const fx::Param &param, uint32_t index) {
 inline int32_t ToConstant(double number, fx::ParamType type) {
     if (type == fx::ParamType::Float) return std::bit_cast<int32_t>(float(number));
     if (type == fx::ParamType::Bool) return number != 0;
-    return std::isnan(number) ? 0 : int32_t(std::clamp<double>(number, INT32_MIN, INT32_MAX));
+    return common::TruncateWithin(number);
 }
 
 } // namespace kivo::device

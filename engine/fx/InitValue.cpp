@@ -1,17 +1,10 @@
 #include "engine/fx/InitValue.h"
 
+#include "engine/common/Truncate.h"
+
 #include <cstring>
 
 namespace kivo::fx {
-namespace {
-
-// What does not fit becomes the smallest integer, as it does in the processor.
-int32_t Truncate(float number) {
-    constexpr float kLimit = 2147483648.0f;
-    return number >= -kLimit && number < kLimit ? int32_t(number) : INT32_MIN;
-}
-
-} // namespace
 
 const void *InitValue::Data() const {
     return GetFloats().empty() ? static_cast<const void *>(GetIntegers().data()) : GetFloats().data();
@@ -29,7 +22,7 @@ std::optional<uint32_t> InitValue::GetFirstWord() const {
 void InitValue::ConvertTo(ParamType type) {
     if (type == ParamType::Int && !GetFloats().empty()) {
         std::vector<int32_t> integers;
-        for (float number : GetFloats()) integers.push_back(Truncate(number));
+        for (float number : GetFloats()) integers.push_back(common::Truncate<int32_t>(number));
         value_ = std::move(integers);
     } else if (type == ParamType::Float && !GetIntegers().empty()) {
         value_ = std::vector<float>(GetIntegers().begin(), GetIntegers().end());

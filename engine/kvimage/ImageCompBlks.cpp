@@ -2,6 +2,7 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/common/ByteWriter.h"
+#include "engine/common/RoundUp.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/GLNumbers.h"
 #include "engine/kvimage/ImageLog.h"
@@ -59,7 +60,7 @@ CompBlksRegion RegionOfOldFile(PixelFormat format, uint16_t width, uint16_t heig
     uint32_t blockWidth, blockHeight;
     format.GetBlockSize(blockWidth, blockHeight);
     auto withBorder = [](uint32_t content, uint32_t block) {
-        return uint16_t(((content + block - 1) / block + 2) * block);
+        return uint16_t((common::DivideUp(content, block) + 2) * block);
     };
     return {withBorder(width, blockWidth), withBorder(height, blockHeight), width, height, uint16_t(blockWidth),
             uint16_t(blockHeight)};
@@ -182,8 +183,8 @@ void ImageCompBlks::WriteBlocks(common::ByteWriter &file, const SurfaceData &sou
     colourFormat_.GetBlockSize(blockWidth, blockHeight);
     uint32_t minWidth, minHeight;
     PixelFormat::GetMinimumSize(colourFormat_.GetCompressionType(), minWidth, minHeight);
-    uint32_t columns = (std::max(source.GetWidth(), minWidth) + blockWidth - 1) / blockWidth;
-    uint32_t rows = (std::max(source.GetHeight(), minHeight) + blockHeight - 1) / blockHeight;
+    uint32_t columns = common::DivideUp(std::max(source.GetWidth(), minWidth), blockWidth);
+    uint32_t rows = common::DivideUp(std::max(source.GetHeight(), minHeight), blockHeight);
     bool twiddled = IsPVRTC(colourFormat_);
     for (uint32_t row = 0; row < blocksY_; ++row)
         for (uint32_t column = 0; column < blocksX_; ++column) {

@@ -1,6 +1,7 @@
 #include "engine/kvimage/ImageKTX.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/common/RoundUp.h"
 #include "engine/kvimage/FormatTables.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/LevelReader.h"
@@ -53,7 +54,7 @@ bool ReadExtras(common::ByteReader &reader, uint32_t size, Extras &extras) {
         if (key == "AlChann") extras.alpha = value;
         if (key == "AlChanl") extras.blockAlpha = value;
         if (key == "KTXOrientation") extras.bottomUp = entry.ReadText(entry.Remaining()).find("T=u") != key.npos;
-        reader.Skip((uint64_t(length) + 3) / 4 * 4);
+        reader.Skip(common::RoundUp(uint64_t(length), 4));
     }
     return reader.Ok();
 }

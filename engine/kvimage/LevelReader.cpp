@@ -1,5 +1,6 @@
 #include "engine/kvimage/LevelReader.h"
 
+#include "engine/common/RoundUp.h"
 #include "engine/kvimage/Cube.h"
 #include "engine/kvimage/ImageLog.h"
 #include "engine/kvimage/Surface.h"
@@ -101,7 +102,7 @@ bool LevelReader::Claim(uint32_t size, uint32_t alignment, uint64_t &start) {
     start = offset_;
     offset_ += size;
     if (!size || offset_ > fileSize_) return false;
-    offset_ = (offset_ + alignment - 1) / alignment * alignment;
+    offset_ = common::RoundUp(offset_, alignment);
     return true;
 }
 

@@ -1,10 +1,14 @@
 #include "engine/kvimage/PixelFormat.h"
 
+#include "engine/common/RoundUp.h"
+
 #include <algorithm>
 #include <iterator>
 #include <limits>
 
 namespace kivo::image {
+
+using common::DivideUp;
 
 namespace {
 
@@ -74,8 +78,6 @@ static_assert(std::size(kBlockLayouts) == size_t(CompressionType::Last));
 const BlockLayout &LayoutOf(CompressionType type) {
     return kBlockLayouts[size_t(type) < std::size(kBlockLayouts) ? size_t(type) : 0];
 }
-
-constexpr uint64_t CountBlocks(uint64_t size, uint32_t block) { return (size + block - 1) / block; }
 
 // Three factors of 32 bits can pass 64; what does not fit the result is no size at all.
 uint32_t Product(uint64_t a, uint64_t b, uint64_t c) {
@@ -260,7 +262,7 @@ uint32_t PixelFormat::GetPitch(uint32_t width, uint32_t alignShift) const {
     uint64_t bytes = GetBytesPerPixel(pixels);
     if (!bytes) return 0;
     uint64_t padding = (uint64_t(1) << alignShift) - 1;
-    uint64_t row = (bytes * width + pixels - 1) / pixels;
+    uint64_t row = DivideUp(bytes * width, pixels);
     return Product((row + padding) & ~padding, 1, 1);
 }
 
@@ -270,15 +272,15 @@ uint32_t PixelFormat::GetDataSize(uint32_t width, uint32_t height, uint32_t alig
     GetBlockSize(blockWidth, blockHeight);
     if (!blockWidth) return 0;
     GetMinimumSize(GetCompressionType(), minWidth, minHeight);
-    return Product(CountBlocks(std::max(width, minWidth), blockWidth),
-                   CountBlocks(std::max(height, minHeight), blockHeight), GetBytesPerBlock());
+    return Product(DivideUp(std::max(width, minWidth), blockWidth), DivideUp(std::max(height, minHeight), blockHeight),
+                   GetBytesPerBlock());
 }
 
 uint32_t PixelFormat::GetVolumeDataSize(uint32_t width, uint32_t height, uint32_t depth, uint32_t alignShift) const {
     if (!HasVolumeBlocks()) return Product(GetDataSize(width, height, alignShift), depth, 1);
     const BlockLayout &block = LayoutOf(GetCompressionType());
-    uint32_t slice = Product(CountBlocks(width, block.width), CountBlocks(height, block.height), block.bytes);
-    return Product(slice, CountBlocks(depth, block.depth), 1);
+    uint32_t slice = Product(DivideUp(width, block.width), DivideUp(height, block.height), block.bytes);
+    return Product(slice, DivideUp(depth, block.depth), 1);
 }
 
 } // namespace kivo::image

@@ -1,5 +1,6 @@
 #include "engine/kvmedia/VideoPlayerBase.h"
 
+#include "engine/common/Truncate.h"
 #include "engine/kvmedia/RecentFilms.h"
 
 namespace kivo::media {
@@ -92,7 +93,7 @@ void VideoPlayerBase::OnProgress(int64_t start, int64_t current, int64_t end) {
     const auto sinceStart = [&](int64_t timestamp) {
         constexpr double kRounding = 1e-6; // so that 2.01 s are not 2009 ms
         const double time = decoder_->TimestampToSeconds(timestamp - start) * 1000 + kRounding;
-        return int32_t(std::clamp<double>(time, 0, INT32_MAX));
+        return common::TruncateWithin(time, 0);
     };
     duration_ = sinceStart(end);
     position_ = sinceStart(current);

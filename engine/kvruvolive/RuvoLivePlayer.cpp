@@ -1,6 +1,7 @@
 #include "engine/kvruvolive/RuvoLivePlayer.h"
 
 #include "engine/common/NumberText.h"
+#include "engine/common/Truncate.h"
 #include "engine/kvruvolive/RuvoLiveLog.h"
 
 namespace kivo::ruvolive {
@@ -9,9 +10,7 @@ namespace {
 
 PlayerId s_lastId = 0;
 
-int32_t ToMilliseconds(const cJSON &seconds) {
-    return int32_t(std::clamp<double>(seconds.valuedouble * 1000.0, INT32_MIN, INT32_MAX));
-}
+int32_t ToMilliseconds(const cJSON &seconds) { return common::TruncateWithin(seconds.valuedouble * 1000); }
 
 } // namespace
 

@@ -1,5 +1,6 @@
 #include "engine/package/KpkRawWriter.h"
 
+#include "engine/common/RoundUp.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/filesystem/archive/FindByName.h"
 #include "engine/filesystem/archive/KVKpk.h"
@@ -65,7 +66,7 @@ bool KpkRawWriter::Add(const std::string &name, std::span<const uint8_t> data) {
         return false;
     }
     static constexpr uint8_t kFill[4] = {};
-    uint64_t end = (offset_ + uint64_t(data.size()) + 3) / 4 * 4;
+    uint64_t end = common::RoundUp(offset_ + uint64_t(data.size()), 4);
     size_t fill = end - offset_ - data.size();
     bool fits = end <= std::numeric_limits<uint32_t>::max();
     if (!fits || !file_->Write(data.data(), data.size()) || !file_->Write(kFill, fill)) {

@@ -1,5 +1,6 @@
 #include "engine/script/Type.h"
 
+#include "engine/common/RoundUp.h"
 #include "engine/script/Host.h"
 #include "engine/script/KeptTable.h"
 
@@ -49,7 +50,7 @@ PyObject **FindDictionary(PyObject *self) {
 // The offset of one more pointer behind the value. A derived type's value is longer, so each type has its own.
 Py_ssize_t AddPointer(PyTypeObject &type) {
     constexpr Py_ssize_t size = sizeof(PyObject *);
-    const Py_ssize_t offset = (type.tp_basicsize + size - 1) / size * size;
+    const Py_ssize_t offset = common::RoundUp(type.tp_basicsize, size);
     type.tp_basicsize = offset + size;
     return offset;
 }

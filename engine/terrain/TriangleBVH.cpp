@@ -1,5 +1,7 @@
 #include "engine/terrain/TriangleBVH.h"
 
+#include "engine/common/RoundUp.h"
+
 namespace kivo::terrain {
 
 struct TriangleBVH::Builder {
@@ -37,7 +39,7 @@ struct TriangleBVH::Builder {
 
 TriangleBVH::TriangleBVH(std::span<const float> heights, int dimension, float unitSize)
     : dimension_(dimension), unitSize_(unitSize), middle_(float(dimension) / 2) {
-    const int blocks = (dimension + kBlockSide - 1) / kBlockSide; // along an edge
+    const int blocks = common::DivideUp(dimension, kBlockSide); // along an edge
     nodes_.resize(size_t(2 * blocks * blocks - 1));
     Builder{heights, dimension, unitSize, nodes_.data()}.Add({0, 0}, {blocks, blocks});
 }

@@ -1,5 +1,6 @@
 #include "engine/zidaruz/AttachedScenes.h"
 
+#include "engine/common/Truncate.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/render/IRenderer.h"
@@ -12,10 +13,10 @@ using common::g_interfaces;
 
 namespace {
 
-// Cut towards zero; scripts give the fractions, so they may be anything.
+// Scripts give the fractions.
 int32_t ToPixels(float value) {
-    constexpr float farthest = 1 << 20;
-    return std::isnan(value) ? 0 : int32_t(std::clamp(value, -farthest, farthest));
+    constexpr int32_t kFarthest = 1 << 20;
+    return common::TruncateWithin(value, -kFarthest, kFarthest);
 }
 
 } // namespace

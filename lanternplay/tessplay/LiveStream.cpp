@@ -1,6 +1,7 @@
 #include "lanternplay/tessplay/LiveStream.h"
 
 #include "engine/common/Json.h"
+#include "engine/common/Truncate.h"
 
 namespace kivo::lanternplay {
 
@@ -83,7 +84,7 @@ void LiveStream::OnProgress(int64_t start, int64_t current, int64_t) {
     hasMoved_ = true;
     position_ = std::max(decoder_->TimestampToSeconds(current - start), 0.0);
     const double ahead = decoder_->TimestampToSeconds(decoder_->GetReadProgress().timestamp - current);
-    bufferedTime_ = int(std::clamp<double>(ahead * 1000, 0, INT32_MAX));
+    bufferedTime_ = kivo::common::TruncateWithin(ahead * 1000, 0);
 }
 
 void LiveStream::OnFrameDone() {

@@ -1,5 +1,6 @@
 #include "uikit/base/GLView.h"
 
+#include "engine/common/Truncate.h"
 #include "uikit/base/Director.h"
 #include "uikit/hal/Renderer.h"
 #include "uikit/render/IRenderer.h"
@@ -8,10 +9,10 @@ namespace cocos2d {
 
 namespace {
 
-// Cut towards zero, and so far from the ends of an int that two can be added.
+// So far from the ends of an int that two can be added.
 int toPixels(float value) {
-    constexpr float kFarthest = 1 << 28;
-    return std::isnan(value) ? 0 : int(std::clamp(value, -kFarthest, kFarthest));
+    constexpr int kFarthest = 1 << 28;
+    return kivo::common::TruncateWithin(value, -kFarthest, kFarthest);
 }
 
 bool isUsable(const Size &size) { return !size.isEmpty() && std::isfinite(size.width * size.height); }

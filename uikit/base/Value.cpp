@@ -1,6 +1,7 @@
 #include "uikit/base/Value.h"
 
 #include "engine/common/NumberText.h"
+#include "engine/common/Truncate.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -48,7 +49,7 @@ bool Value::asBool() const {
     return asDouble() != 0;
 }
 
-int Value::asInt() const { return int(std::clamp<double>(asDouble(), INT_MIN, INT_MAX)); }
+int Value::asInt() const { return kivo::common::TruncateWithin(asDouble()); }
 float Value::asFloat() const { return float(std::clamp<double>(asDouble(), -FLT_MAX, FLT_MAX)); }
 
 double Value::asDouble() const {

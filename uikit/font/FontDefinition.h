@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/Truncate.h"
 #include "uikit/base/Color.h"
 #include "uikit/base/Geometry.h"
 
@@ -53,10 +54,10 @@ struct FontDefinition {
     Stroke stroke;
 };
 
-// Towards zero, for lengths that a script has given: 0 for what is no number, and small enough to add.
+// For lengths that a script has given: small enough to add.
 inline int truncateLength(float length) {
-    constexpr float kLimit = 1 << 29;
-    return std::isnan(length) ? 0 : int(std::clamp(length, -kLimit, kLimit));
+    constexpr int kLimit = 1 << 29;
+    return kivo::common::TruncateWithin(length, -kLimit, kLimit);
 }
 
 } // namespace cocos2d

@@ -1,5 +1,6 @@
 #include "uikit/font/GlyphPageSet.h"
 
+#include "engine/common/RoundUp.h"
 #include "uikit/base/Configuration.h"
 #include "uikit/base/KitSettings.h"
 #include "uikit/font/ColdCache.h"
@@ -38,7 +39,7 @@ int choosePageSize() {
 
 // A clear row lies below each glyph, or filtering would show the tops of those in the next row.
 int64_t getRowClass(int lineHeight, int height) {
-    return (std::max(int64_t(lineHeight), int64_t(height) + 1) + 3) / 4 * 4;
+    return kivo::common::RoundUp(std::max(int64_t(lineHeight), int64_t(height) + 1), 4);
 }
 
 } // namespace

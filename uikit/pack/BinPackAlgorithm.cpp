@@ -1,5 +1,6 @@
 #include "uikit/pack/BinPackAlgorithm.h"
 
+#include "engine/common/RoundUp.h"
 #include "uikit/pack/SpanAllocator.h"
 
 #include <optional>
@@ -8,9 +9,10 @@
 
 namespace cocos2d {
 
+using kivo::common::RoundUp;
+
 namespace {
 
-int roundUp(int value, int unit) { return (value + unit - 1) / unit * unit; }
 int roundDown(int value, int unit) { return value - value % unit; }
 
 // What all four do alike.
@@ -24,7 +26,7 @@ public:
     }
     bool insert(int width, int height, BinRect *out) final {
         if (width < 0 || height < 0 || width > _width || height > _height) return false;
-        const std::optional<BinRect> rect = place(roundUp(width, _alignX), height);
+        const std::optional<BinRect> rect = place(RoundUp(width, _alignX), height);
         if (rect && out) *out = *rect;
         return rect.has_value();
     }
@@ -34,8 +36,8 @@ protected:
     // The width is aligned already.
     virtual std::optional<BinRect> place(int width, int height) = 0;
 
-    int getSpacingX() const { return roundUp(_spacing, _alignX); }
-    int getSpacingY() const { return roundUp(_spacing, _alignY); }
+    int getSpacingX() const { return RoundUp(_spacing, _alignX); }
+    int getSpacingY() const { return RoundUp(_spacing, _alignY); }
 
     int _width = 0, _height = 0, _spacing = 0, _alignX = 1, _alignY = 1;
 };
@@ -71,7 +73,7 @@ private:
     }
 
     std::optional<BinRect> place(int width, int height) override {
-        height = roundUp(height, _alignY);
+        height = RoundUp(height, _alignY);
         BestFit fit;
         auto best = _lines.end();
         for (auto line = _lines.begin(); line != _lines.end(); ++line)
@@ -119,7 +121,7 @@ private:
     }
 
     std::optional<BinRect> place(int width, int height) override {
-        height = roundUp(height + _spacing, _alignY);
+        height = RoundUp(height + _spacing, _alignY);
         Line *best = nullptr;
         for (Line &line : _lines) {
             const bool suits = sharesTallerLines ? line.height >= height : line.height == height;
@@ -154,7 +156,7 @@ private:
     void startOver() override { _free = {{0, 0, roundDown(_width, _alignX), roundDown(_height, _alignY)}}; }
 
     std::optional<BinRect> place(int width, int height) override {
-        height = roundUp(height, _alignY);
+        height = RoundUp(height, _alignY);
         BestFit fit;
         auto best = _free.end();
         for (auto rect = _free.begin(); rect != _free.end(); ++rect)

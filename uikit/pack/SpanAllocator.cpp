@@ -1,5 +1,7 @@
 #include "uikit/pack/SpanAllocator.h"
 
+#include "engine/common/RoundUp.h"
+
 #include <algorithm>
 
 namespace cocos2d {
@@ -14,7 +16,7 @@ void SpanAllocator::init(uint32_t total, uint32_t padding, uint32_t alignment) {
 // Never 0: a span is known by its offset.
 uint64_t SpanAllocator::getNeed(uint32_t length) const {
     const uint64_t padded = std::max<uint64_t>(uint64_t(length) + _padding, 1);
-    return (padded + _alignment - 1) / _alignment * _alignment;
+    return kivo::common::RoundUp(padded, _alignment);
 }
 
 bool SpanAllocator::canFit(uint32_t length) const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/common/RoundUp.h"
+
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
@@ -83,7 +85,6 @@ private:
     static constexpr uint32_t kSharedLane = 0;
     static constinit thread_local uint32_t t_lane;
 
-    static constexpr size_t RoundUp(size_t size, size_t step) { return (size + step - 1) / step * step; }
     static void AssignLane();
     static bool Refuse();
 

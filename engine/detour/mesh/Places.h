@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/Truncate.h"
 #include "engine/math3d/Vector.h"
 
 #include <algorithm>
@@ -26,9 +27,7 @@ struct Cell {
 
     auto operator<=>(const Cell &) const = default;
     // Of a whole number, however large; 0 for what is no number.
-    static int Cut(float whole) {
-        return std::isnan(whole) ? 0 : int(std::clamp(whole, -float(kFarthest), float(kFarthest)));
-    }
+    static int Cut(float whole) { return common::TruncateWithin(whole, -kFarthest, kFarthest); }
     static Cell At(const Vector3 &place, float tileSize) {
         return {Cut(std::floor(place.x / tileSize)), Cut(std::floor(place.z / tileSize))};
     }

@@ -1,5 +1,6 @@
 #include "engine/python/replay/InputRecord.h"
 
+#include "engine/common/RoundUp.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/loading/RecordData.h"
 #include "engine/python/replay/RecordedFiles.h"
@@ -59,7 +60,7 @@ PyObject *RecordResult(ScriptInput<Value> &input, Ref result, PyObject *) {
 size_t CountWords(PyObject *arguments) {
     int bits = 0;
     if (!PyArg_ParseTuple(arguments, "i", &bits)) PyErr_Clear();
-    return bits > 0 ? (size_t(bits) + 31) / 32 : 0;
+    return bits > 0 ? common::DivideUp(size_t(bits), 32) : 0;
 }
 
 PyObject *RecordResult(BitsInput &input, Ref result, PyObject *arguments) {

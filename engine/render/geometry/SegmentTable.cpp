@@ -1,5 +1,7 @@
 #include "engine/render/geometry/SegmentTable.h"
 
+#include "engine/common/RoundUp.h"
+
 #include <algorithm>
 
 namespace kivo::render {
@@ -29,7 +31,7 @@ void SegmentTable::RemoveEmptySegments() {
 
 bool SegmentTable::Alloc(uint32_t id, uint32_t block, uint32_t size) {
     Segment &segment = segments_[id];
-    const uint64_t needed = (uint64_t(segment.used) + size + unit_ - 1) / unit_ * unit_;
+    const uint64_t needed = common::RoundUp(uint64_t(segment.used) + size, unit_);
     if (needed > kMaxCapacity) return false;
     segment.capacity = std::max(segment.capacity, uint32_t(needed));
 

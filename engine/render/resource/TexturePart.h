@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/Truncate.h"
 #include "engine/math3d/Matrix.h"
 #include "engine/render/resource/ITexture.h"
 
@@ -21,10 +22,10 @@ inline void ApplyRect(const math3d::Rect &rect, math3d::Matrix &transform) {
 // False for what is no number, too.
 inline bool IsOnTexture(float u, float v) { return u >= 0 && u <= 1 && v >= 0 && v <= 1; }
 
-// Cut, not rounded, and within what pixels are counted in: files may say anything.
+// Within what pixels are counted in: files may say anything.
 inline int32_t ToPixels(float value) {
-    constexpr float most = 1 << 24;
-    return value >= most ? int32_t(most) : value <= -most ? -int32_t(most) : value == value ? int32_t(value) : 0;
+    constexpr int32_t most = 1 << 24;
+    return common::TruncateWithin(value, -most, most);
 }
 
 // Of a part of a texture.

@@ -1,3 +1,4 @@
+#include "engine/common/Truncate.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
@@ -158,9 +159,9 @@ void TextureShader::SetColorParamU32(int32_t stage, int32_t param, uint32_t argb
 void TextureShader::SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) {
     TextureStage::Param *place = Find(stage, param, StageParamKind::HSL);
     if (!place) return;
-    constexpr float one = 32768, most = 1000; // far beyond what changes a picture, and it fits
+    constexpr int32_t one = 32768, most = 1000 * one; // far beyond what changes a picture, and it fits
     TextureStage::HSL fixed;
-    for (size_t i = 0; i < 3; ++i) fixed[i] = int32_t(std::isnan(hsl[i]) ? 0 : std::clamp(hsl[i], -most, most) * one);
+    for (size_t i = 0; i < 3; ++i) fixed[i] = common::TruncateWithin(hsl[i] * one, -most, most);
     *place = fixed;
 }
 

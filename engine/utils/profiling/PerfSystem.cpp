@@ -1,6 +1,7 @@
 #include "engine/utils/profiling/PerfSystem.h"
 
 #include "engine/common/Listeners.h"
+#include "engine/common/Truncate.h"
 
 #include <algorithm>
 #include <climits>
@@ -32,9 +33,6 @@ void PerfSystem::AfterFrame() {
     reports_.WriteItems();
 }
 
-// Byte counts may be larger than listeners can take.
-static int ToInt(double value) { return int(std::clamp<double>(value, INT_MIN, INT_MAX)); }
-
 void PerfSystem::Report() {
     if (!isEnabled_ || listeners_.empty()) return;
     const std::vector<PerfTimer *> timers = timers_.List();
@@ -47,7 +45,9 @@ void PerfSystem::Report() {
         listener.OnBeginCounters(frame_, timesEnded_);
         for (const PerfCounter *counter : counters) {
             const PerfValue value = counter->GetLastValue();
-            listener.OnCounter(counter->GetName(), ToInt(value.first), ToInt(value.second));
+            // Byte counts may be larger than listeners can take.
+            listener.OnCounter(counter->GetName(), common::TruncateWithin(value.first),
+                               common::TruncateWithin(value.second));
         }
         listener.OnEnd();
     });

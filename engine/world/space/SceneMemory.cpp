@@ -1,5 +1,6 @@
 #include "engine/world/space/SceneMemory.h"
 
+#include "engine/common/RoundUp.h"
 #include "platform/LargePages.h"
 
 #include <algorithm>
@@ -25,15 +26,15 @@ struct FreeSlot {
 
 // It begins a large page, so that an object's address tells its block.
 struct Block {
-    std::array<FreeSlot *, kSizes> free = {};                 // that were in use, by size
-    size_t end = (sizeof(Block) + kStep - 1) / kStep * kStep; // of what has been given out
+    std::array<FreeSlot *, kSizes> free = {};           // that were in use, by size
+    size_t end = common::RoundUp(sizeof(Block), kStep); // of what has been given out
     uint32_t used = 0;
 };
 
 class Blocks {
 public:
     void *Take(size_t size) {
-        const size_t kind = (size + kStep - 1) / kStep;
+        const size_t kind = common::DivideUp(size, kStep);
         Block *block = FindFree(kind);
         if (block) {
             --freeCounts_[kind];
@@ -49,7 +50,7 @@ public:
     }
 
     void Give(void *object, size_t size) {
-        const size_t kind = (size + kStep - 1) / kStep;
+        const size_t kind = common::DivideUp(size, kStep);
         Block &block = *reinterpret_cast<Block *>(uintptr_t(object) & ~(kBlockSize - 1));
         block.free[kind] = new (object) FreeSlot{block.free[kind]};
         ++freeCounts_[kind];

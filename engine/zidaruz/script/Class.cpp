@@ -1,5 +1,6 @@
 #include "engine/zidaruz/script/Class.h"
 
+#include "engine/common/RoundUp.h"
 #include "engine/script/Type.h"
 
 #include <charconv>
@@ -198,7 +199,7 @@ ScriptClass detail::AddValueClass(const ClassSpec &spec, ValueSpec value) {
     type.parts.entries = {GetFields, InitValue};
 
     PyTypeObject slots{PyObject_HEAD_INIT(nullptr)};
-    slots.tp_basicsize = Py_ssize_t(sizeof(PyObject) + (own.size + 7) / 8 * 8);
+    slots.tp_basicsize = Py_ssize_t(sizeof(PyObject) + common::RoundUp(own.size, 8));
     slots.tp_new = NewValue;
     slots.tp_richcompare = CompareValues;
     slots.tp_hash = PyObject_HashNotImplemented; // they can change

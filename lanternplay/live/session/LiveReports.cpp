@@ -1,6 +1,7 @@
 #include "lanternplay/live/session/LiveReports.h"
 
 #include "engine/common/Json.h"
+#include "engine/common/Truncate.h"
 #include "lanternplay/live/service/PlayerConfig.h"
 #include "lanternplay/util/PlayerText.h"
 
@@ -48,9 +49,7 @@ constexpr Counter kCounters[] = {
 #undef COUNTER
 
 float Seconds(int milliseconds) { return float(milliseconds) / 1000; }
-int WholeConnWait(const PlayFacts &facts) {
-    return int(std::clamp<double>(facts.statistics.connWait, INT32_MIN, INT32_MAX));
-}
+int WholeConnWait(const PlayFacts &facts) { return kivo::common::TruncateWithin(facts.statistics.connWait); }
 
 // With the default host, whichever is in use.
 std::string Address(const PlayFacts &facts) {
