@@ -1,8 +1,12 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
 
 namespace kivo::math3d {
+
+inline constexpr float kPi = std::numbers::pi_v<float>, kTurn = 2 * kPi;
+inline constexpr float kRadiansPerDegree = kPi / 180;
 
 struct SineCosine {
     float sine, cosine;

@@ -2,6 +2,7 @@
 
 #include "engine/common/Truncate.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/Angles.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,7 +48,7 @@ private:
         return corners * 0.0625f + sides * 0.125f + Value(x, y) * 0.25f;
     }
     static float Blend(float a, float b, float t) {
-        const float f = (1 - std::cos(t * 3.1415927f)) * 0.5f;
+        const float f = (1 - std::cos(t * math3d::kPi)) * 0.5f;
         return a * (1 - f) + b * f;
     }
 

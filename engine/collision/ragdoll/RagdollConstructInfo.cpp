@@ -2,18 +2,16 @@
 
 #include "engine/collision/Limits.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/Angles.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/space/Transform.h"
 
-#include <numbers>
-
 namespace kivo::collision {
 
+using math3d::kPi;
 using utils::XmlDoc;
 
 namespace {
-
-constexpr float kPi = std::numbers::pi_v<float>;
 
 math3d::Matrix3 ReadRotation(const XmlDoc &element, std::string_view name) {
     math3d::Matrix3 rotation;

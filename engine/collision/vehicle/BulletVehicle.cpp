@@ -4,6 +4,7 @@
 #include "engine/collision/ragdoll/BodyShape.h"
 #include "engine/collision/vehicle/RaycastVehicle.h"
 #include "engine/common/memory/Held.h"
+#include "engine/math3d/Angles.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/model/IPhysicsBones.h"
 #include "engine/world/space/Transform.h"
@@ -18,7 +19,6 @@ namespace {
 
 constexpr float kDefaultMass = 800;
 constexpr float kModelAboveChassis = 1;
-constexpr float kRadiansPerDegree = 0.017453292f;
 
 struct Axes {
     Vector3 up;
@@ -184,7 +184,7 @@ void BulletVehicle::SetBrake(float brake, int wheel) {
 
 void BulletVehicle::SetSteeringValue(float degrees, int wheel) {
     btWheelInfo *info = JoinWheel(wheel, "SetSteeringValue");
-    if (info && IsSound(degrees)) info->m_steering = degrees * kRadiansPerDegree;
+    if (info && IsSound(degrees)) info->m_steering = degrees * math3d::kRadiansPerDegree;
 }
 
 float BulletVehicle::GetSteeringValue(int wheel) const {

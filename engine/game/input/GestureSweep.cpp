@@ -2,9 +2,9 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IGestureMgr.h"
+#include "engine/math3d/Angles.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace kivo::game {
 
@@ -41,11 +41,10 @@ GestureState GestureSweep::Evaluate(bool final) {
 
 // Each direction stands in the middle of its sector.
 int GestureSweep::FindDirection() const {
-    constexpr float turn = 2 * std::numbers::pi_v<float>;
     const auto count = static_cast<float>(directionCount_);
     float angle = std::atan2(static_cast<float>(end_.y - start_.y), static_cast<float>(end_.x - start_.x));
-    if (angle < 0) angle += turn;
-    const int sector = static_cast<int>((angle + turn / 2 / count) / turn * count);
+    if (angle < 0) angle += math3d::kTurn;
+    const int sector = static_cast<int>((angle + math3d::kPi / count) / math3d::kTurn * count);
     return sector % directionCount_ * (8 / directionCount_);
 }
 

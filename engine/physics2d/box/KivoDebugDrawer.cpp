@@ -1,7 +1,8 @@
 #include "engine/physics2d/box/KivoDebugDrawer.h"
 
+#include "engine/math3d/Angles.h"
+
 #include <box2d/b2_world.h>
-#include <numbers>
 
 namespace kivo::physics2d {
 
@@ -23,7 +24,7 @@ void KivoDebugDrawer::DrawCircle(const b2Vec2 &centre, float radius, const b2Col
     constexpr int kSides = 16;
     b2Vec2 corners[kSides];
     for (int i = 0; i < kSides; ++i) {
-        const b2Rot turn(float(i) * 2 * std::numbers::pi_v<float> / kSides); // clockwise from the top
+        const b2Rot turn(float(i) * math3d::kTurn / kSides); // clockwise from the top
         corners[i] = centre + radius * b2Vec2(turn.s, turn.c);
     }
     DrawPolygon(corners, kSides, color);

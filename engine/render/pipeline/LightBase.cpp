@@ -1,9 +1,8 @@
 #include "engine/render/pipeline/LightBase.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/render/extended/LightCopyCache.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
-
-#include <numbers>
 
 namespace kivo::render {
 
@@ -11,8 +10,8 @@ LightBase::LightBase(LightType type, int32_t id) : type_(type), id_(id) {
     SetRange(10000);
     SetAttenuation(0, 0.001f, 0);
     SetPointLightRef({1, 1, 1, 1});
-    SetInnerConeAngle(std::numbers::pi_v<float> / 4);
-    SetOuterConeAngle(std::numbers::pi_v<float> / 3);
+    SetInnerConeAngle(math3d::kPi / 4);
+    SetOuterConeAngle(math3d::kPi / 3);
 }
 
 LightBase::~LightBase() {

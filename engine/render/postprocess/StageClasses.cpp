@@ -3,6 +3,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
+#include "engine/math3d/Angles.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/ISerializer.h"
@@ -21,8 +22,7 @@ using Floats = std::vector<float>;
 void AddRow(Floats &rows, float x, float y, float z = 0) { rows.insert(rows.end(), {x, y, z, 0}); }
 
 float GaussianWeight(float x, float mean, float sigma) {
-    constexpr float kTwoPi = 6.2831855f;
-    return std::exp(-(x - mean) * (x - mean) / (2 * sigma * sigma)) / std::sqrt(kTwoPi * sigma * sigma);
+    return std::exp(-(x - mean) * (x - mean) / (2 * sigma * sigma)) / std::sqrt(math3d::kTurn * sigma * sigma);
 }
 
 class Distortion final : public PipelineStage {};

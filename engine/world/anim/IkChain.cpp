@@ -1,9 +1,8 @@
 #include "engine/world/anim/IkChain.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/anim/Rig.h"
 #include "engine/world/anim/TurnBetween.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -17,7 +16,6 @@ constexpr int kMostPasses = 1000;
 constexpr float kNearEnough = 1e-3f;
 constexpr float kStandsStill = 1e-4f;
 constexpr float kLeastSine = 1e-6f;
-constexpr float kDegree = std::numbers::pi_v<float> / 180;
 constexpr auto kOrder = math3d::EulerOrder::XZY;
 
 Vector3 AnglesOf(const Quaternion &rotation) {
@@ -101,7 +99,7 @@ void IkChain::Turn(const Link &link) const {
     Vector3 after = AnglesOf(UnitProduct(rotation, *turn));
     for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         const auto limit = [&](const Vector3 &degrees) {
-            return degrees.*axis == IKBone::kNoLimit ? before.*axis : degrees.*axis * kDegree;
+            return degrees.*axis == IKBone::kNoLimit ? before.*axis : degrees.*axis * math3d::kRadiansPerDegree;
         };
         const float least = limit(link.joint->minAngles), most = limit(link.joint->maxAngles);
         float &angle = after.*axis;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/math3d/Angles.h"
 #include "engine/math3d/Vector.h"
 
 // Models that follow a socket of another model of their scene, without being its children. Main thread only.
@@ -14,7 +15,7 @@ struct ModelLink {
     int ownSocket;    // that comes to lie on the leader's; below 0, the follower's origin does
     int leaderSocket; // below 0, its origin
     // While the follower's ragdoll is on, the body of that socket's bone is pinned there, and turns within these.
-    math3d::Vector3 angularLower = {-3.1415927f, -3.1415927f, -3.1415927f}, angularUpper = -angularLower;
+    math3d::Vector3 angularLower = {-math3d::kPi, -math3d::kPi, -math3d::kPi}, angularUpper = -angularLower;
     int pin = -1;
 };
 

@@ -1,13 +1,12 @@
 #include "engine/world/sfx/CameraShakeSfx.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/objects/Camera.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 #include "engine/world/track/TrackBase.h"
 #include "engine/world/track/TrackFactory.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -18,7 +17,7 @@ using Space = CameraShakeSfxData::Space;
 namespace {
 
 // Of whole and part turns.
-float Sine(float turns) { return std::sin(2 * std::numbers::pi_v<float> * (turns - std::trunc(turns))); }
+float Sine(float turns) { return std::sin(math3d::kTurn * (turns - std::trunc(turns))); }
 
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "engine/world/track/ParametricTracks.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/Angles.h"
 #include "engine/world/track/SfxTrackData.h"
 #include "engine/world/track/TrackParams.h"
 
@@ -12,7 +13,6 @@ using math3d::Vector3;
 namespace {
 
 constexpr int kVerbose = common::LogLevel::FrameTrace;
-constexpr float kRadiansPerDegree = 0.017453292f;
 constexpr float kSmallestScale = 1e-5f;
 
 // Effects move at a steady speed.
@@ -122,7 +122,7 @@ bool TrackRotate::Init(const TrackParams &params) {
     if (!turn) return false;
     clock_.loop = turn->loop;
     axis_ = UnitOrAsItIs(turn->axis);
-    SetMotion(turn->startAngle * kRadiansPerDegree, turn->endAngle * kRadiansPerDegree, turn->timing);
+    SetMotion(turn->startAngle * math3d::kRadiansPerDegree, turn->endAngle * math3d::kRadiansPerDegree, turn->timing);
     return true;
 }
 
@@ -153,7 +153,7 @@ bool TrackCircle::InitFromEffectData(const SfxTrackData &record) {
     baseRotation_.MakeOrient({0, 0, 1}, axis_);
     radius_ = circle->radius;
     clock_.loop = circle->cycleType != PlayMode::Once;
-    SetMotion(circle->startAngle * kRadiansPerDegree, circle->endAngle * kRadiansPerDegree,
+    SetMotion(circle->startAngle * math3d::kRadiansPerDegree, circle->endAngle * math3d::kRadiansPerDegree,
               EffectTiming(circle->timeLen, circle->cycleType));
     return true;
 }

@@ -1,10 +1,10 @@
 #include "engine/world/track/TrackMotion.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/math3d/Vector.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace kivo::world {
 
@@ -44,8 +44,7 @@ float TrackMotion::LocalTime(float time) const {
 
 float TrackMotion::Evaluate(float time) const {
     const float t = LocalTime(time);
-    if (type_ == MotionType::Swing)
-        return start_ + velocity_ - velocity_ * std::cos(2 * std::numbers::pi_v<float> * t / duration_);
+    if (type_ == MotionType::Swing) return start_ + velocity_ - velocity_ * std::cos(math3d::kTurn * t / duration_);
     return start_ + velocity_ * t + acceleration_ * t * t / 2;
 }
 

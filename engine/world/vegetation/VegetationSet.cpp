@@ -1,5 +1,6 @@
 #include "engine/world/vegetation/VegetationSet.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IParamTable.h"
@@ -46,7 +47,7 @@ float GetWindPeriod(const Model &model) {
     const render::IMaterial *material = model.GetSubMaterial(0);
     float period = 0;
     if (material && material->GetParamTable()) material->GetParamTable()->GetFloat("bigwind_period", period);
-    return period * 2 * std::numbers::pi_v<float>;
+    return period * math3d::kTurn;
 }
 
 common::Held<render::IInstanceInfo> MakeInstances(std::span<const PlantVertex> vertices) {

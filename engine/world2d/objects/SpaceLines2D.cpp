@@ -2,10 +2,10 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/DrawParam.h"
+#include "engine/math3d/Angles.h"
 #include "engine/world2d/draw/RenderQueue2D.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace kivo::world2d {
 
@@ -52,7 +52,7 @@ void SpaceLines2D::InitGrid(float cellWidth, float cellHeight, uint32_t columns,
 
 void SpaceLines2D::InitArc(float radius, float degrees, uint32_t segments) {
     if (!AllocateVertices(PrimitiveType::LineStrip, segments)) return;
-    const float step = degrees * std::numbers::pi_v<float> / 180 / float(segments);
+    const float step = degrees * math3d::kPi / 180 / float(segments);
     for (uint32_t i = 0; i <= segments; ++i)
         SetVertex(i, {radius * std::cos(float(i) * step), radius * std::sin(float(i) * step)});
 }

@@ -1,9 +1,9 @@
+#include "engine/math3d/Angles.h"
 #include "engine/scriptmodules/MathValues.h"
 #include "engine/world2d/script/PyKeyFrame.h"
 #include "engine/world2d/script/ScriptTypes.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace kivo::world2d {
 
@@ -14,7 +14,6 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr float kHalfTurn = std::numbers::pi_v<float>;
 constexpr char kUnknownKind[] = "unknown keyframe type";
 
 void Create(PyKeyFrame &self, PyObject *kind) {
@@ -71,7 +70,7 @@ float GetAngle(PyKeyFrame &self) {
     const Quaternion &turn = TransformOf(self, "Rotation").rotation; // about z, as SetAngle makes it
     const float angle = 2 * std::atan2(turn.z, turn.w);
     // A half turn keeps its sign, although it is a little more than that once it has been rounded.
-    return std::abs(angle) > kHalfTurn + math3d::kTolerance ? std::remainder(angle, 2 * kHalfTurn) : angle;
+    return std::abs(angle) > math3d::kPi + math3d::kTolerance ? std::remainder(angle, math3d::kTurn) : angle;
 }
 void SetAngle(PyKeyFrame &self, PyObject *value) {
     Transform2D &transform = TransformOf(self, "Rotation");

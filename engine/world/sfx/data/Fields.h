@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/SharedString.h"
+#include "engine/math3d/Angles.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/track/KeyCurve.h"
 
@@ -30,8 +31,7 @@ struct Rule {
 constexpr Rule Times(float factor) { return {.factor = factor}; }
 constexpr Rule Within(float min, float max) { return {.min = min, .max = max}; }
 constexpr Rule Longest(size_t length) { return {.longest = length}; }
-inline constexpr float kPi = 3.1415927f;
-inline constexpr Rule kDegrees = Times(kPi / 180);
+inline constexpr Rule kDegrees = Times(math3d::kRadiansPerDegree);
 inline constexpr Rule kDirection = {.isDirection = true};
 inline constexpr Rule kAnyLength = Longest(SIZE_MAX);
 

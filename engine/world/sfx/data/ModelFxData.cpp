@@ -52,8 +52,8 @@ bool ClusterSfxBaseData::Load(const XmlDoc &element) {
                             {"RegionType", regionType},
                             {"RegionSize", regionSize},
                             {"ViewHideDist", viewHideDist},
-                            {"UpdownAngle", updownAngle, Times(kRadiansPerDegree)},
-                            {"TurningSpeed", turningSpeed, Times(kRadiansPerDegree)},
+                            {"UpdownAngle", updownAngle, kDegrees},
+                            {"TurningSpeed", turningSpeed, kDegrees},
                             {"SpeedMin", speedMin},
                             {"SpeedMax", speedMax},
                         });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/memory/Held.h"
+#include "engine/math3d/Angles.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
 #include "engine/world/sfx/data/SfxShaderComponent.h"
@@ -40,7 +41,6 @@ private:
 class ClusterSfxBaseData : public SfxBaseData {
 public:
     static constexpr int32_t kMostModels = 2000;
-    static constexpr float kRadiansPerDegree = 0.017453292f;
 
     std::string modelName;
     int32_t modelCount = 10;
@@ -48,8 +48,8 @@ public:
     uint32_t regionType = 0;
     math3d::Vector3 regionSize = {100, 100, 100};
     float viewHideDist = 50;
-    float updownAngle = 60 * kRadiansPerDegree;
-    float turningSpeed = 5 * kRadiansPerDegree;
+    float updownAngle = 60 * math3d::kRadiansPerDegree;
+    float turningSpeed = 5 * math3d::kRadiansPerDegree;
     float speedMin = 1;
     float speedMax = 2;
     common::Held<IMeshData> mesh; // null when it is missing

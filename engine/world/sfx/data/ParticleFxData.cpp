@@ -41,7 +41,7 @@ bool ParticlePolyFxData::Load(const XmlDoc &element) {
     const bool turnsToFlip = isSprBlend || softSprite || alongMoveDir || (texture && texture->GetFrameCount() > 64);
     if (textureFlip && turnsToFlip) textureClockRotate = std::fmod(std::trunc(textureClockRotate + 2), 4.f);
     rotationSign = dirType > 1 ? -1 : 1;
-    textureClockRotate *= 0.5f * kPi * rotationSign;
+    textureClockRotate *= 0.5f * math3d::kPi * rotationSign;
 
     if (ReadField<std::string>(element, "HWRatio") == "FloatKeyFrame")
         ReadFields(element, {{"HWRatioFrame", hwRatio}});

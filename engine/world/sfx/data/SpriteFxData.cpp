@@ -18,7 +18,7 @@ bool SpriteFxData::Load(const XmlDoc &element) {
     ReadFields(element, {
                             {"DirType", dirType},
                             {"Direction", direction, kDirection},
-                            {"DirectionRotate", directionRotate, Times(kPi * 0.005556f)},
+                            {"DirectionRotate", directionRotate, Times(math3d::kPi * 0.005556f)},
                             {"Radius", radius},
                             {"SoftSprite", softSprite},
                             {"SprWorkMode", sprWorkMode},
@@ -26,7 +26,7 @@ bool SpriteFxData::Load(const XmlDoc &element) {
                             {"RandomStartSpr", randomStartSpr},
                             {"SprStartIdx", sprStartIdx},
                             {"IsSprBlend", isSprBlend},
-                            {"TextureClockRotate", textureClockRotate, Times(0.5f * kPi)},
+                            {"TextureClockRotate", textureClockRotate, Times(0.5f * math3d::kPi)},
                             {"TextureFlip", textureFlip},
                             {"IsDecal", isDecal},
                             {"SmoothStartTime", smoothStartTime},

@@ -1,5 +1,6 @@
 #include "engine/world/sfx/models/ModelFx.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/anim/Animator.h"
@@ -13,8 +14,6 @@
 #include "engine/world/sfx/draw/SfxQuads.h"
 #include "engine/world/sfx/models/SfxModels.h"
 #include "engine/world/space/Transform.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -54,7 +53,7 @@ bool ModelFx::InitFromData(const SfxBaseData &base, int level) {
     ISpaceNode &node = *model->GetSpaceNode();
     if (record.dirType == kFacesCamera) node.SetBillboardType(BillboardType::Standard);
     if (record.dirType == kUpright) node.SetBillboardType(BillboardType::Up);
-    if (record.dirType == kTurnedAtRandom) node.RotateY(root_->GetRandom().NextFloat(0, 2) * std::numbers::pi_v<float>);
+    if (record.dirType == kTurnedAtRandom) node.RotateY(root_->GetRandom().NextFloat(0, 2) * math3d::kPi);
     if (record.roundRadius != 0) model->DisableInstancing();
     InitMaterials(level);
     UpdateBounds();

@@ -1,11 +1,10 @@
 #include "engine/world/sfx/particles/EmissionShape.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/Angles.h"
 #include "engine/world/sfx/SfxRandom.h"
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/space/Transform.h"
-
-#include <numbers>
 
 // Recorded games rely on the order of the random numbers, and a compiler may order arguments and operands as it likes:
 // so each statement draws at most once.
@@ -42,7 +41,7 @@ bool EmissionShape::Init(const EmitterData &record) {
     record_ = &record;
     const Vector3 &normal = record.planeDir;
     math3d::Matrix3 turn;
-    turn.MakeAxisAngle(normal, record.emissionDirDegreeFrame.Sample(0.5f) * (std::numbers::pi_v<float> / 180));
+    turn.MakeAxisAngle(normal, record.emissionDirDegreeFrame.Sample(0.5f) * math3d::kRadiansPerDegree);
     u_ = Turned(normal.Cross(std::abs(normal.y) == 1 ? Vector3{1, 0, 0} : Vector3{0, 1, 0}), turn);
     v_ = normal.Cross(u_);
 

@@ -1,10 +1,10 @@
 #include "engine/world/sfx/particles/ParticleForces.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/ForceFxData.h"
 #include "engine/world/sfx/particles/Emitter.h"
 
-#include <numbers>
 #include <sstream>
 
 namespace kivo::world {
@@ -28,7 +28,7 @@ float GetWaveHeight(const ParticleForceWaveData &record, float distance) {
     enum { kLinear = 1, kCosine = 2 };
     const float gone = std::min(distance, record.affectRange) / record.affectRange;
     if (record.attenuationMode == kLinear) return 1 - gone;
-    return record.attenuationMode == kCosine ? (std::cos(gone * std::numbers::pi_v<float>) + 1) / 2 : 1;
+    return record.attenuationMode == kCosine ? (std::cos(gone * math3d::kPi) + 1) / 2 : 1;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "engine/world/sfx/ribbons/LeadingExFx.h"
 
 #include "engine/common/Truncate.h"
+#include "engine/math3d/Angles.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/RibbonFxData.h"
 #include "engine/world/sfx/draw/RibbonUv.h"
@@ -8,8 +9,6 @@
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/space/Transform.h"
 #include "engine/world/track/TrackFactory.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -46,7 +45,7 @@ Vector2 Sharpened(const Vector2 &noise) { return {std::pow(noise.x, 15.f), std::
 
 // From 0 to 1 as half a wave does, made of two parabolas.
 float Ease(float share) {
-    const float angle = std::numbers::pi_v<float> * (share + (share > 0.5f ? -1.5f : 0.5f));
+    const float angle = math3d::kPi * (share + (share > 0.5f ? -1.5f : 0.5f));
     return (1 - (1.2732395f - 0.40528473f * std::abs(angle)) * angle) / 2;
 }
 

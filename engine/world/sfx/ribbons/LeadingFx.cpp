@@ -1,5 +1,6 @@
 #include "engine/world/sfx/ribbons/LeadingFx.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SfxRandom.h"
@@ -9,10 +10,10 @@
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/space/Transform.h"
 
-#include <numbers>
-
 namespace kivo::world {
 
+using math3d::kPi;
+using math3d::kRadiansPerDegree;
 using math3d::kTolerance;
 using math3d::Matrix3;
 using math3d::Vector2;
@@ -22,7 +23,6 @@ using Record = LeadingFxData;
 namespace {
 
 constexpr SfxBatchRule kRule = {.name = "SameLeadings", .mostShapes = 1999, .isDivisible = true};
-constexpr float kPi = std::numbers::pi_v<float>, kDegree = kPi / 180;
 constexpr float kEndWidth = 1.f / 3; // of the width between the ends
 constexpr uint32_t kSectionsInPart = 64;
 
@@ -85,7 +85,7 @@ void LeadingFx::AdvanceTime() {
     if (root_->GetPlayRate() < kTolerance) return;
     const Record &record = GetRecord<Record>();
     const float step = root_->GetTimeStep();
-    rotation_ = std::fmod(rotation_ + step * record.rotSpeed * kDegree, 2 * kPi);
+    rotation_ = std::fmod(rotation_ + step * record.rotSpeed * kRadiansPerDegree, math3d::kTurn);
     scroll_ = std::fmod(scroll_ + step * record.uvSpeed, 1.f);
     if (torqueTime_ != 0 && (curTime_ - torqueTime_) * 1000 <= record.torqueInterval) return;
     torqueTime_ = curTime_;
@@ -113,7 +113,7 @@ void LeadingFx::PlaceSections(const Matrix3 &frame) {
     const Record &record = GetRecord<Record>();
     const int last = record.segCount + 1;
     const float between = kPi / float(record.pieceCount);
-    const float first = rotation_ + (record.faceCamera ? (between + kPi) / 2 : record.startAngle * kDegree);
+    const float first = rotation_ + (record.faceCamera ? (between + kPi) / 2 : record.startAngle * kRadiansPerDegree);
     const Vector3 segment = (end_ - start_) / float(last);
 
     Section *section = sections_.data();
