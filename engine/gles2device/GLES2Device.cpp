@@ -18,6 +18,7 @@
 #include "engine/kvdyntex/DynamicTextureGLPBO.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Surface.h"
+#include "engine/math3d/ColorChannels.h"
 
 namespace kivo::device {
 
@@ -321,9 +322,7 @@ image::PixelFormat GLES2Device::GetColorFormat(bool alpha) const {
     return alpha ? image::PF_A8B8G8R8 : image::PF_B8G8R8;
 }
 
-uint32_t GLES2Device::ConvertColor(uint32_t argb) const {
-    return (argb & 0xff00ff00) | (argb & 0xff) << 16 | (argb >> 16 & 0xff);
-}
+uint32_t GLES2Device::ConvertColor(uint32_t argb) const { return math3d::SwapRedAndBlue(argb); }
 
 const char *GLES2Device::GetShaderSuffix() const { return gl::IsFirstES() ? "_gl2" : "_gl"; }
 const char *GLES2Device::GetShaderFileInfix() const { return gl::IsFirstES() ? "_gl2." : "_gl."; }

@@ -3,6 +3,7 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
+#include "engine/math3d/ColorChannels.h"
 
 #include <algorithm>
 #include <bit>
@@ -91,8 +92,7 @@ std::shared_ptr<SurfaceData> ConvertSwapChannel24(const SurfaceData &source, Pix
 }
 
 std::shared_ptr<SurfaceData> ConvertSwapChannel32(const SurfaceData &source, PixelFormat target) {
-    return ForEachPixel<uint32_t, uint32_t>(
-        source, target, [](uint32_t s) { return (s & 0xFF00FF00) | (s >> 16 & 0xFF) | (s & 0xFF) << 16; });
+    return ForEachPixel<uint32_t, uint32_t>(source, target, [](uint32_t s) { return math3d::SwapRedAndBlue(s); });
 }
 
 std::shared_ptr<SurfaceData> ConvertRevert8888(const SurfaceData &source, PixelFormat target) {

@@ -24,6 +24,18 @@ constexpr Color32 TruncateColor(const Color &color) {
     return {toByte(color.a), toByte(color.r), toByte(color.g), toByte(color.b)};
 }
 
+// Between the bytes blue, green, red, alpha and red, green, blue, alpha.
+constexpr uint32_t SwapRedAndBlue(uint32_t color) {
+    return (color & 0xFF00FF00) | (color & 0xFF) << 16 | (color >> 16 & 0xFF);
+}
+
+// Channel by channel, where 255 is 1; without fractions.
+constexpr Color32 MultiplyColors(Color32 a, Color32 b) {
+    const auto times = [](uint8_t x, uint8_t y) { return uint8_t(x * y / 255); };
+    return {times(a.Alpha(), b.Alpha()), times(a.Red(), b.Red()), times(a.Green(), b.Green()),
+            times(a.Blue(), b.Blue())};
+}
+
 // As Color32::Lerp, for a share from 0 to 1 and bytes in any order, and all channels at once. Hot.
 inline uint32_t MixColors(uint32_t from, uint32_t to, float share) {
     typedef uint32_t Bits4 __attribute__((vector_size(16)));

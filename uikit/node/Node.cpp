@@ -14,8 +14,6 @@ namespace {
 
 const std::string kUpdateKey = "__cc_update";
 
-uint8_t modulate(uint8_t own, uint8_t inherited) { return uint8_t(own * inherited / 255); }
-
 } // namespace
 
 Node::Node() = default;
@@ -98,11 +96,10 @@ void Node::setCascadeOpacityEnabled(bool enabled) {
 void Node::refreshDisplayedColor() {
     const Color3B tint = _parent && _parent->_cascadeColorEnabled ? _parent->_displayedColor : Color3B::WHITE;
     const uint8_t fade = _parent && _parent->_cascadeOpacityEnabled ? _parent->_displayedOpacity : 255;
-    const Color3B color{modulate(_color.r, tint.r), modulate(_color.g, tint.g), modulate(_color.b, tint.b)};
-    const uint8_t opacity = modulate(_opacity, fade);
-    if (color == _displayedColor && opacity == _displayedOpacity) return;
-    _displayedColor = color;
-    _displayedOpacity = opacity;
+    const Color4B shown = Color4B(_color, _opacity).tinted(Color4B(tint, fade));
+    if (shown == Color4B(_displayedColor, _displayedOpacity)) return;
+    _displayedColor = shown.toColor3B();
+    _displayedOpacity = shown.a;
     updateColor();
     if (_cascadeColorEnabled || _cascadeOpacityEnabled)
         forEachChild([](Node *child) { child->refreshDisplayedColor(); });

@@ -195,15 +195,12 @@ bool DrawNode::drawsAt(const Vec2 &nodePoint) const {
 
 // The shapes' program multiplies their colours by the alpha; that of the points takes them as they are.
 std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
-    const int opacity = getDisplayedOpacity();
+    const uint8_t opacity = getDisplayedOpacity();
     if (opacity == 255) return batch.vertices;
     static std::vector<V2F_C4B_T2F> faded;
     faded.assign(batch.vertices.begin(), batch.vertices.begin() + ptrdiff_t(batch.count));
-    const auto scale = [=](uint8_t channel) { return uint8_t(channel * opacity / 255); };
-    for (auto &[place, color, texture] : faded) {
-        if (batch.type == hal::PrimitiveType::POINTS) color = {scale(color.r), scale(color.g), scale(color.b), color.a};
-        color.a = scale(color.a);
-    }
+    const uint8_t ofColor = batch.type == hal::PrimitiveType::POINTS ? opacity : 255;
+    for (auto &vertex : faded) vertex.colors = vertex.colors.tinted({ofColor, ofColor, ofColor, opacity});
     return faded;
 }
 

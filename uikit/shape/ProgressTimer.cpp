@@ -93,9 +93,7 @@ ProgressTimer::Outline ProgressTimer::getBar() const {
 Color4B ProgressTimer::getVertexColor() const {
     Color4B own(getDisplayedColor(), getDisplayedOpacity());
     if (_sprite->isOpacityModifyRGB()) own = own.premultiplied();
-    const Color4B &color = _sprite->getQuad().tl.colors;
-    auto times = [](uint8_t a, uint8_t b) { return uint8_t(a * b / 255); };
-    return {times(color.r, own.r), times(color.g, own.g), times(color.b, own.b), times(color.a, own.a)};
+    return own.tinted(_sprite->getQuad().tl.colors);
 }
 
 // --- Drawing

@@ -1,16 +1,18 @@
 #include "engine/device/VertexColor.h"
+#include "engine/math3d/Angles.h"
 #include "engine/render/geometry/Primitives.h"
 
 #include <cmath>
 #include <cstring>
-#include <numbers>
 
 // What writes the vertices and indices of immediate primitives.
 
 namespace kivo::render {
-namespace {
 
-constexpr float kPi = std::numbers::pi_v<float>;
+using math3d::kPi;
+using math3d::kTurn;
+
+namespace {
 
 template <class... Values>
 void Put(std::byte *vertex, uint32_t offset, Values... values) {
@@ -42,7 +44,7 @@ math3d::Color32 Primitives::GetVertexColor(int32_t index) const {
 }
 
 void Primitives::SetVertexColor(int32_t index, Color32 color) {
-    Put(FindVertex(0, index), GetLayout(0).color, device::ToVertexColor(color.value));
+    Put(FindVertex(0, index), GetLayout(0).color, device::ToVertexColor(color));
 }
 
 void Primitives::SetVertexPC(int32_t index, const Vector3 &position, std::optional<Color32> color) {
@@ -133,7 +135,7 @@ bool Primitives::BuildCone(int32_t segments) {
     SetVertexPC(kTip, {0, 0, 0}, {});
     SetVertexPC(kMiddle, {0, 0, 1}, {});
     for (int32_t i = 0; i < segments; ++i) {
-        const float angle = 2 * kPi * float(i) / float(segments);
+        const float angle = kTurn * float(i) / float(segments);
         const auto here = uint16_t(kRim + i), next = uint16_t(kRim + (i + 1) % segments);
         SetVertexPC(here, {std::sin(angle), std::cos(angle), 1}, {});
         SetPrimitiveIndices(2 * i, kTip, here, next, 0);
@@ -154,7 +156,7 @@ bool Primitives::BuildSphere(float radius, int32_t rings, int32_t segments, int3
     auto vertexAt = [&](int32_t row, int32_t column) { return uint16_t(row * columns + column % columns); };
     for (int32_t row = 0; row < rows; ++row) {
         for (int32_t column = 0; column < columns; ++column) {
-            const float polar = float(row) * kPi / float(rings), azimuth = float(column) * 2 * kPi / float(segments);
+            const float polar = float(row) * kPi / float(rings), azimuth = float(column) * kTurn / float(segments);
             const Vector3 outward{std::cos(azimuth) * std::sin(polar), std::cos(polar),
                                   std::sin(azimuth) * std::sin(polar)};
             const Vector3 normal = outward * std::copysign(1.f, radius);

@@ -47,7 +47,7 @@ void SimUiBatch::AddQuad(ITexture &texture, bool isGrey, const Quad &quad) {
         BeginDraw(texture, isGrey);
     if (record_ < 0) return;
 
-    const uint32_t color = device::ToVertexColor(quad.color.value);
+    const uint32_t color = device::ToVertexColor(quad.color);
     const auto vertex = [&](const math3d::Vector2 &place, float u, float v) {
         return TextVertex{place.x, place.y, quad.depth, 1, color, u, v};
     };

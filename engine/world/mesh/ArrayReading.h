@@ -53,10 +53,6 @@ inline IndexLimits FindLimits(std::span<const uint16_t> indices) {
     return {uint16_t(lowest ^ kSign), uint16_t(highest ^ kSign)};
 }
 
-constexpr uint32_t SwapRedAndBlue(uint32_t color) {
-    return (color & 0xFF00FF00) | (color & 0xFF) << 16 | (color >> 16 & 0xFF);
-}
-
 // Without a skeleton both arrays stay empty.
 inline void ReadSkin(common::ByteReader &in, uint32_t count, uint32_t boneCount, std::vector<BoneIndices> &bones,
                      std::vector<BoneWeights> &weights) {

@@ -1,5 +1,5 @@
 #include "engine/common/log/LogPrint.h"
-#include "engine/device/KivoDevice.h"
+#include "engine/device/VertexColor.h"
 #include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/game/ResourceFiles.h"
@@ -36,11 +36,6 @@ bool CheckVersion(uint32_t version) {
     else
         return true;
     return false;
-}
-
-bool DoesDeviceSwapRedAndBlue() {
-    const device::KivoDevice *device = device::KivoDevice::Current();
-    return device && device->ConvertColor(0xFF) != 0xFF;
 }
 
 bool HasNoExtent(const math3d::BoxSphere &bounds) { return bounds.half.Length() <= math3d::kTolerance; }
@@ -105,7 +100,7 @@ bool MeshData::ReadMesh(const std::string &path, const XmlDoc &document) {
         }
     }
     const MeshFile::Context context = {GetSubMeshCount(), uint32_t(document->GetChildCount("GisFiles")),
-                                       DoesDeviceSwapRedAndBlue()};
+                                       device::DoVertexColorsBeginWithRed()};
     if (const char *section = mesh_.Read(game::GetBytes(*file), context)) {
         LogError("mesh file %s is damaged: %s", path.c_str(), section);
         mesh_ = {};

@@ -1,6 +1,7 @@
 #include "engine/world/mesh/VertexBlock.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/world/mesh/ArrayReading.h"
 #include "engine/world/mesh/HalfFloat.h"
 
@@ -117,7 +118,7 @@ private:
         for (const SubMeshRange &range : out_.ranges)
             if (range.hasColors)
                 CopyArray(in_.ReadBytes(4 * uint64_t(range.vertexCount)), out_.colors.data() + range.firstVertex);
-        if (context_.swapRedAndBlue) std::ranges::transform(out_.colors, out_.colors.begin(), SwapRedAndBlue);
+        if (context_.swapRedAndBlue) std::ranges::transform(out_.colors, out_.colors.begin(), math3d::SwapRedAndBlue);
     }
 
     void ReadFurtherFrames() {

@@ -1,5 +1,6 @@
 #include "engine/world/scene/EnvBlend.h"
 
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/utils/xml/XmlFields.h"
@@ -17,12 +18,7 @@ namespace {
 constexpr int kMostLights = 2;
 constexpr const char *kSkyTint = "SkyboxTintColor";
 
-Color RoundToBytes(const Color &color) {
-    const auto round = [](float channel) {
-        return channel > 0 ? std::floor(std::min(channel, 1.f) * 255 + 0.5f) / 255 : 0;
-    };
-    return {round(color.r), round(color.g), round(color.b), round(color.a)};
-}
+Color RoundToBytes(const Color &color) { return math3d::ToColor(color.ToARGB32()); }
 
 render::IParamTable *GetSkyParams(const Scene &scene) {
     const render::IMaterial *material = scene.GetSkyMaterial(0);

@@ -1,6 +1,7 @@
 // world.primitives
 
 #include "engine/device/VertexColor.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/script/As.h"
 #include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/RenderValues.h"
@@ -118,14 +119,14 @@ bool MakeRoom(IPrimObject &object, PrimitiveKind kind, uint32_t format, int32_t 
 
 template <bool isTransformed, bool isTextured>
 void Write(std::span<const Vertex> vertices, std::byte *out) {
-    const bool swapsColors = device::ToVertexColor(0xFF) != 0xFF;
+    const bool swapsColors = device::DoVertexColorsBeginWithRed();
     const auto put = [&](const auto &value) {
         std::memcpy(std::exchange(out, out + sizeof value), &value, sizeof value);
     };
     for (const Vertex &vertex : vertices) {
         put(vertex.position);
         if (isTransformed) put(1.f);
-        put(swapsColors ? std::rotr(__builtin_bswap32(vertex.color), 8) : vertex.color);
+        put(swapsColors ? math3d::SwapRedAndBlue(vertex.color) : vertex.color);
         if (isTextured) put(vertex.u), put(vertex.v);
     }
 }

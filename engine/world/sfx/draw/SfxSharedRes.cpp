@@ -1,6 +1,6 @@
 #include "engine/world/sfx/draw/SfxSharedRes.h"
 
-#include "engine/device/KivoDevice.h"
+#include "engine/device/VertexColor.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
@@ -55,10 +55,7 @@ SfxSharedRes &SfxSharedRes::Instance() {
     return resources;
 }
 
-void SfxSharedRes::Init() {
-    const device::KivoDevice *device = device::KivoDevice::Current();
-    g_vertexColorsBeginWithRed = device && device->ConvertColor(0xFF) != 0xFF;
-}
+void SfxSharedRes::Init() { g_vertexColorsBeginWithRed = device::DoVertexColorsBeginWithRed(); }
 
 void SfxSharedRes::Release() { techniques_ = {}; }
 

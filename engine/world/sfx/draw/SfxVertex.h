@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math3d/Color.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/math3d/Vector.h"
 
 #include <cstddef>
@@ -15,8 +15,7 @@ inline bool g_vertexColorsBeginWithRed = false;
 
 // Hot.
 inline uint32_t ToVertexColor(math3d::Color32 color) {
-    const uint32_t argb = color.value;
-    return g_vertexColorsBeginWithRed ? (argb & 0xFF00FF00) | (argb & 0xFF) << 16 | (argb >> 16 & 0xFF) : argb;
+    return g_vertexColorsBeginWithRed ? math3d::SwapRedAndBlue(color.value) : color.value;
 }
 
 // The share is cut to 0..1.
