@@ -1,6 +1,6 @@
 #include "engine/math3d/AABB.h"
 
-#include <algorithm>
+#include "engine/math3d/Components.h"
 
 namespace kivo {
 
@@ -31,17 +31,11 @@ void AABB::Transform(const math3d::Matrix &matrix) {
     for (int corner = 0; corner < 8; ++corner) {
         Vector3 p = {corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y, corner & 4 ? max.z : min.z};
         TransformPointProjective(p, matrix);
-        result.min = {std::min(result.min.x, p.x), std::min(result.min.y, p.y), std::min(result.min.z, p.z)};
-        result.max = {std::max(result.max.x, p.x), std::max(result.max.y, p.y), std::max(result.max.z, p.z)};
+        result.min = Min(result.min, p), result.max = Max(result.max, p);
     }
     SetMinMax(result.min, result.max);
 }
 
-void AABB::TransformRotation(const math3d::Matrix &matrix) {
-    math3d::Matrix axes;
-    axes.SetIdentity();
-    axes.SetAxes(matrix.GetAxes());
-    Transform(axes);
-}
+void AABB::TransformRotation(const math3d::Matrix &matrix) { Transform(ToMatrix(matrix.GetAxes())); }
 
 } // namespace kivo

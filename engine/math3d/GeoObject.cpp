@@ -7,14 +7,9 @@ namespace kivo {
 
 using math3d::Vector3;
 
-GeoObject::GeoObject(Type type, float boundingRadius) : boundingRadius_(boundingRadius), type_(type) {
-    transform_.SetIdentity();
-    inverse_.SetIdentity();
-}
-
 void GeoObject::SetTransform(const math3d::Matrix &transform) {
-    transform_ = inverse_ = transform;
-    inverse_.Inverse();
+    transform_ = transform;
+    inverse_ = Inverted(transform);
 }
 
 bool GeoObject::Contains(Vector3 point) const {

@@ -25,14 +25,14 @@ public:
     bool Contains(math3d::Vector3 point) const;
 
 protected:
-    GeoObject(Type type, float boundingRadius);
+    GeoObject(Type type, float boundingRadius) : boundingRadius_(boundingRadius), type_(type) {}
     virtual bool ContainsLocal(const math3d::Vector3 &point) const = 0;
 
     float boundingRadius_;
 
 private:
     Type type_;
-    math3d::Matrix transform_, inverse_;
+    math3d::Matrix transform_ = math3d::kIdentity, inverse_ = transform_;
 };
 
 class GeoSphere final : public GeoObject {

@@ -154,20 +154,22 @@ void Matrix::SetAxes(const Matrix3 &axes) {
     for (int row = 0; row < 3; ++row) SetRow(row, axes.GetRow(row));
 }
 
+Matrix ToMatrix(const Matrix3 &axes) {
+    Matrix matrix = kIdentity;
+    matrix.SetAxes(axes);
+    return matrix;
+}
+
 void Matrix::MakeOrient(const Vector3 &forward, const Vector3 &up) {
     Matrix3 axes;
     axes.MakeOrient(forward, up);
-    SetIdentity();
-    SetAxes(axes);
+    *this = ToMatrix(axes);
 }
 
 Matrix Matrix::MakeRotation(const Vector3 &axis, float angle) {
     Matrix3 axes;
     axes.MakeAxisAngle(axis, angle);
-    Matrix result;
-    result.SetIdentity();
-    result.SetAxes(axes);
-    return result;
+    return ToMatrix(axes);
 }
 
 // Gauss-Jordan elimination on [M | I] with partial pivoting.
@@ -175,10 +177,8 @@ bool Matrix::Inverse() {
     struct Row {
         detail::Float4 left, right;
     };
-    Matrix identity;
-    identity.SetIdentity();
     Row rows[4];
-    for (int row = 0; row < 4; ++row) rows[row] = {detail::LoadRow(m[row]), detail::LoadRow(identity.m[row])};
+    for (int row = 0; row < 4; ++row) rows[row] = {detail::LoadRow(m[row]), detail::LoadRow(kIdentity.m[row])};
 
     for (int column = 0; column < 4; ++column) {
         int best = column;
@@ -221,8 +221,7 @@ void Matrix::DecomposeTRS(Vector3 &translation, Matrix3 &rotation, Vector3 &scal
 void Matrix::Decompose(Vector3 &translation, Matrix &rotation, Vector3 &scale) const {
     Matrix3 axes;
     DecomposeTRS(translation, axes, scale);
-    rotation.SetIdentity();
-    rotation.SetAxes(axes);
+    rotation = ToMatrix(axes);
 }
 
 void Matrix::RemoveScale() {
@@ -238,8 +237,7 @@ void Matrix::NormalizeAxes() {
 void EulerToMatrix(float x, float y, float z, Matrix &out, EulerOrder order) {
     Matrix3 axes = out.GetAxes();
     axes.FromEuler(x, y, z, order);
-    out.SetIdentity();
-    out.SetAxes(axes);
+    out = ToMatrix(axes);
 }
 
 } // namespace kivo::math3d

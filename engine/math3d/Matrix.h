@@ -56,7 +56,7 @@ struct _Matrix<float> {
     Matrix3 GetAxes() const;
     void SetAxes(const Matrix3 &axes);
 
-    void SetIdentity() { *this = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}; }
+    void SetIdentity();
     void MakeTranslation(float x, float y, float z) {
         *this = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {x, y, z, 1}}};
     }
@@ -78,6 +78,13 @@ struct _Matrix<float> {
     // The same, and row 0 of a mirroring matrix is negated.
     void NormalizeAxes();
 };
+
+inline constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+inline void Matrix::SetIdentity() { *this = kIdentity; }
+
+// No translation.
+Matrix ToMatrix(const Matrix3 &axes);
 
 namespace detail {
 
@@ -101,11 +108,40 @@ inline void Multiply(const Matrix &a, const Matrix &b, Matrix &out) {
 
 inline void Matrix::PostMultiply(const Matrix &b) { Multiply(*this, b, *this); }
 
+inline Matrix Product(const Matrix &a, const Matrix &b) {
+    Matrix product;
+    Multiply(a, b, product);
+    return product;
+}
+
+// A singular matrix comes back as it is.
+inline Matrix Inverted(Matrix matrix) {
+    matrix.Inverse();
+    return matrix;
+}
+
 // point = point * matrix for an affine matrix: its fourth column is not looked at. Hot.
 inline Vector3 &TransformPointAffine(Vector3 &point, const Matrix &matrix) {
     const detail::Float4 p = point.x * detail::LoadRow(matrix.m[0]) + point.y * detail::LoadRow(matrix.m[1]) +
                              point.z * detail::LoadRow(matrix.m[2]) + detail::LoadRow(matrix.m[3]);
     return point = {p[0], p[1], p[2]};
+}
+
+inline Vector3 Transformed(Vector3 point, const Matrix &matrix) { return TransformPointAffine(point, matrix); }
+
+// v * rotation, or v * matrix without its translation.
+template <class Axes>
+Vector3 Turned(const Vector3 &v, const Axes &axes) {
+    return axes.GetRow(0) * v.x + axes.GetRow(1) * v.y + axes.GetRow(2) * v.z;
+}
+
+// v * the transpose of the rotation
+inline Vector3 TurnedBack(const Vector3 &v, const Matrix3 &rotation) {
+    return {v.Dot(rotation.GetRow(0)), v.Dot(rotation.GetRow(1)), v.Dot(rotation.GetRow(2))};
+}
+
+constexpr Matrix3 Transposed(const Matrix3 &r) {
+    return {{{r.m[0][0], r.m[1][0], r.m[2][0]}, {r.m[0][1], r.m[1][1], r.m[2][1]}, {r.m[0][2], r.m[1][2], r.m[2][2]}}};
 }
 
 // point = point * matrix divided by the resulting w; gives 1 / w. Hot.

@@ -68,8 +68,7 @@ void QuaternionToMatrix3(const Quaternion &q, Matrix3 &out) {
 void QuaternionToMatrix(const Quaternion &q, Matrix &out) {
     Matrix3 axes;
     QuaternionToMatrix3(q, axes);
-    out.SetIdentity();
-    out.SetAxes(axes);
+    out = ToMatrix(axes);
 }
 
 Quaternion QuaternionFromMatrix3(const Matrix3 &matrix) {

@@ -71,6 +71,8 @@ struct _Point2 {
     constexpr _Point2 operator-(const _Point2 &v) const { return {x - v.x, y - v.y}; }
     constexpr _Point2 operator*(T factor) const { return {x * factor, y * factor}; }
     constexpr T Dot(const _Point2 &v) const { return x * v.x + y * v.y; }
+    // Its sign tells on which side of this v lies.
+    constexpr T Cross(const _Point2 &v) const { return x * v.y - y * v.x; }
     T Length() const { return detail::SquareRoot(Dot(*this)); }
 };
 

@@ -1,6 +1,7 @@
 #include "engine/math3d/ViewFrustum.h"
 
-#include <algorithm>
+#include "engine/math3d/Components.h"
+
 #include <cfloat>
 #include <cmath>
 
@@ -10,9 +11,7 @@ using math3d::Plane;
 using math3d::Vector3;
 
 void ViewFrustum::Build(const math3d::Matrix &cameraWorld, const math3d::Matrix &projection) {
-    math3d::Matrix clipToWorld = projection;
-    clipToWorld.Inverse();
-    clipToWorld.PostMultiply(cameraWorld);
+    const math3d::Matrix clipToWorld = Product(Inverted(projection), cameraWorld);
     for (int i = 0; i < 8; ++i) {
         corners[i] = {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : 0.f};
         TransformPointProjective(corners[i], clipToWorld);
@@ -39,10 +38,7 @@ void ViewFrustum::UpdatePlanes() {
         group.distance[i % 4] = i < PlaneCount ? plane.distance * sign : -FLT_MAX;
     }
     low_ = high_ = corners[0];
-    for (const Vector3 &corner : corners) {
-        low_ = {std::min(low_.x, corner.x), std::min(low_.y, corner.y), std::min(low_.z, corner.z)};
-        high_ = {std::max(high_.x, corner.x), std::max(high_.y, corner.y), std::max(high_.z, corner.z)};
-    }
+    for (const Vector3 &corner : corners) low_ = Min(low_, corner), high_ = Max(high_, corner);
 }
 
 Plane ViewFrustum::GetPlane(PlaneIndex index) const {

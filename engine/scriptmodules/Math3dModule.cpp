@@ -1,3 +1,4 @@
+#include "engine/math3d/CameraMatrices.h"
 #include "engine/math3d/TextForms.h"
 #include "engine/script/Conversions.h"
 #include "engine/script/Module.h"
@@ -204,14 +205,8 @@ void FinishVector(PyTypeObject &type) {
 
 // matrix: element (i, j) is m[i][j], row 3 is the translation.
 
-Matrix Identity() {
-    Matrix matrix;
-    matrix.SetIdentity();
-    return matrix;
-}
-
 void InitMatrix(Matrix &self, std::optional<Arg<Matrix, "arg must be a math3d.matrix!">> other) {
-    self = other ? other->value : Identity();
+    self = other ? other->value : math3d::kIdentity;
 }
 
 template <int row>
@@ -269,11 +264,7 @@ void SetAll(Matrix &self, Arguments arguments) {
     self = m;
 }
 
-void DoRotation(Matrix &self, const Matrix &matrix) {
-    Matrix rotation = Identity();
-    rotation.SetAxes(matrix.GetAxes());
-    self.PostMultiply(rotation);
-}
+void DoRotation(Matrix &self, const Matrix &matrix) { self.PostMultiply(ToMatrix(matrix.GetAxes())); }
 void DoTranslate(Matrix &self, const Vector3 &offset) { self.SetRow(3, self.GetRow(3) + offset); }
 void Invert(Matrix &self) { self.Inverse(); }
 
@@ -291,9 +282,7 @@ void NormalizeMatrix(Matrix &self) {
 }
 
 // Without the translation.
-Vector3 TurnVector(const Matrix &self, const Vector3 &v) {
-    return self.GetRow(0) * v.x + self.GetRow(1) * v.y + self.GetRow(2) * v.z;
-}
+Vector3 TurnVector(const Matrix &self, const Vector3 &v) { return Turned(v, self); }
 
 Matrix MakeTranslation(float x, float y, float z) {
     Matrix matrix;
@@ -305,9 +294,7 @@ template <void (Matrix3::*rotate)(float)>
 Matrix MakeAxisRotation(float angle) {
     Matrix3 axes;
     (axes.*rotate)(angle);
-    Matrix matrix = Identity();
-    matrix.SetAxes(axes);
-    return matrix;
+    return ToMatrix(axes);
 }
 
 Matrix MakeRotation(const Vector3 &axis, float angle) {
@@ -336,15 +323,9 @@ Matrix MakeOrient(const Vector3 &forward, const Vector3 &up) {
     return matrix;
 }
 
-// The normal is taken as it is; only one of length 1 gives a reflection.
 Matrix MakeReflection(const Vector3 &normal, const Vector3 &origin) {
     if (normal.IsZero()) Raise(PyExc_TypeError, "normal must be a non-zero vector!");
-    Matrix matrix = Identity();
-    matrix.SetRow(0, matrix.GetRow(0) - normal * (2 * normal.x));
-    matrix.SetRow(1, matrix.GetRow(1) - normal * (2 * normal.y));
-    matrix.SetRow(2, matrix.GetRow(2) - normal * (2 * normal.z));
-    matrix.SetRow(3, normal * (2 * normal.Dot(origin)));
-    return matrix;
+    return math3d::MakeReflection({normal, normal.Dot(origin)});
 }
 
 // Every element of the result from the same elements of the others.
@@ -369,15 +350,8 @@ PyObject *SameMatrix(PyObject *self) { return Ref::Share(self).Release(); }
 Ref MultiplyMatrix(PyObject *a, PyObject *b) {
     if (Instance<Matrix>::Check(b)) {
         const Matrix &matrix = Instance<Matrix>::Of(b);
-        if (Instance<Matrix>::Check(a)) {
-            Matrix product;
-            math3d::Multiply(Instance<Matrix>::Of(a), matrix, product);
-            return MakeValue(product);
-        }
-        if (Instance<Vector3>::Check(a)) {
-            Vector3 point = Instance<Vector3>::Of(a);
-            return MakeValue(math3d::TransformPointAffine(point, matrix));
-        }
+        if (Instance<Matrix>::Check(a)) return MakeValue(Product(Instance<Matrix>::Of(a), matrix));
+        if (Instance<Vector3>::Check(a)) return MakeValue(Transformed(Instance<Vector3>::Of(a), matrix));
     } else if (PyFloat_Check(b) || PyInt_Check(b)) {
         const Matrix &matrix = Instance<Matrix>::Of(a);
         const float factor = PyNumberToFloat(b);

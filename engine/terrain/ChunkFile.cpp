@@ -2,8 +2,8 @@
 
 #include "engine/common/ByteReader.h"
 #include "engine/kvimage/SurfaceDataBitmap.h"
+#include "engine/math3d/Components.h"
 #include "engine/terrain/TerrainFile.h"
-#include "engine/world/space/Transform.h"
 
 namespace kivo::terrain {
 
@@ -258,7 +258,7 @@ private:
             for (int column = 0; column <= dimension_; ++column) {
                 Vector3 &position = At({column, row}).position;
                 if (!hasWholeVertices_) position = out_.ground->GetVertex({column, row});
-                low = world::Min(low, position), high = world::Max(high, position);
+                low = Min(low, position), high = Max(high, position);
             }
         // Or the water would be culled with the ground far below it.
         if (out_.water) low.y = std::min(low.y, out_.water->height), high.y = std::max(high.y, out_.water->height);

@@ -2,6 +2,7 @@
 
 #include "engine/collision/ISceneCol.h"
 #include "engine/common/Hash.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/extended/IWaterTechnique.h"
 #include "engine/render/material/IStatesCache.h"
@@ -137,10 +138,7 @@ void ChunkLod::MeetNeighbour(size_t border, const ChunkLod *neighbour) {
 
 float ChunkLod::HitByRay(const math3d::Line3 &segment, float t) const {
     const math3d::Matrix &toLocal = GetSpaceNode()->GetInverseWorldMatrix();
-    const auto &[x, y, z] = segment.vector;
-    math3d::Line3 local = {segment.start, toLocal.GetRow(0) * x + toLocal.GetRow(1) * y + toLocal.GetRow(2) * z};
-    TransformPointAffine(local.start, toLocal);
-    return data_.ground->HitByRay(local, t);
+    return data_.ground->HitByRay({Transformed(segment.start, toLocal), Turned(segment.vector, toLocal)}, t);
 }
 
 float ChunkLod::HitWaterByRay(const math3d::Line3 &segment, float t) const {
@@ -171,7 +169,7 @@ void ChunkLod::OnMoved() {
     middle_ = GetSpaceNode()->GetWorldPosition();
     // With room for a hit on the very rim.
     const Vector3 slack = Vector3{1, 1, 1} * (0.01f * data_.ground->GetUnitSize());
-    worldBox_.SetMinMax(data_.bounds.min - slack, data_.bounds.max + slack);
+    worldBox_ = Grown(data_.bounds, slack);
     worldBox_.Transform(world);
     if (ground_) ground_->SetWorldMatrix(world);
     if (data_.collision) {

@@ -1,14 +1,12 @@
 #include "engine/terrain/HeightField.h"
 
+#include "engine/math3d/BoxMaking.h"
 #include "engine/math3d/BoxProbe.h"
 #include "engine/math3d/RayTests.h"
-#include "engine/world/space/Transform.h"
 
 namespace kivo::terrain {
 
 using math3d::Vector3;
-using world::Max;
-using world::Min;
 
 HeightField::HeightField(int dimension, float unitSize, std::vector<float> heights, std::vector<uint32_t> masks,
                          std::vector<uint64_t> holes)
@@ -60,9 +58,7 @@ void HeightField::AABBCast(const AABB &box, const Vector3 &origin, ITerrain::Int
 AABB HeightField::GetBounds() const {
     const auto [low, high] = std::ranges::minmax(heights_);
     const float half = middle_ * unitSize_;
-    AABB bounds;
-    bounds.SetMinMax({-half, low, -half}, {half, high, half});
-    return bounds;
+    return BoxBetween({-half, low, -half}, {half, high, half});
 }
 
 void HeightField::Visit(const Sweep &sweep, IVisitor &visitor) const {

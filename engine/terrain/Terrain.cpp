@@ -4,12 +4,12 @@
 #include "engine/common/Truncate.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/BoxProbe.h"
+#include "engine/math3d/Components.h"
 #include "engine/render/resource/RealTexture.h"
 #include "engine/terrain/TerrainSystem.h"
 #include "engine/world/IWorld.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scenefile/ISceneFiles.h"
-#include "engine/world/space/Transform.h"
 
 namespace kivo::terrain {
 
@@ -190,8 +190,7 @@ bool Terrain::HitByRay(const math3d::Line3 &segment, float *t) const {
     if (!std::isfinite(segment.start.Dot(segment.vector))) return false;
     const math3d::BoxProbe probe(segment);
     float hit = 1;
-    const Vector3 end = segment.start + segment.vector, low = world::Min(segment.start, end),
-                  high = world::Max(segment.start, end);
+    const Vector3 end = segment.start + segment.vector, low = Min(segment.start, end), high = Max(segment.start, end);
     for (const ChunkLod *chunk : stream_.GetActive()) {
         const AABB &box = chunk->GetWorldBox();
         // Most chunks fail the first test, which is the cheaper.

@@ -15,8 +15,6 @@ namespace {
 // Of a node's flags.
 constexpr uint32_t kCollidesUnseen = 0x1, kCollides = 0x10;
 
-constexpr Matrix kWorld = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-
 // A character without a shape for collisions gives what is drawn, as it is bound; any other model nothing.
 Triangles GetTriangles(const world::IModel &model) {
     if (const world::MeshGeometryPart *part = model.GetCollisionMesh())
@@ -80,7 +78,7 @@ private:
 void ColMesh::AddSceneModels(world::IScene &scene) {
     ModelsThatCollide models;
     if (world::IObjectMgr *all = scene.GetObjectMgr(world::TypeId::kModel)) all->QueryObjects(models);
-    models.AddTo(*this, kWorld);
+    models.AddTo(*this, math3d::kIdentity);
 }
 
 void ColMesh::AddNodeModels(world::ISpaceNode &node) {

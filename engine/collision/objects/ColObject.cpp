@@ -27,7 +27,6 @@ ColObject::ColObject(ColKind kind, float friction) : btRigidBody(0, nullptr, nul
     setCollisionFlags(CF_STATIC_OBJECT);
     setUserPointer(&userData_);
     setMotionState(&state_);
-    boneMatrix_.SetIdentity();
     ++g_liveCount;
 }
 

@@ -85,7 +85,7 @@ private:
     SceneCol *scene_ = nullptr;
     python::ScriptLink link_;
     std::atomic<int> references_ = 1;
-    Matrix boneMatrix_;
+    Matrix boneMatrix_ = math3d::kIdentity;
 };
 
 } // namespace kivo::collision

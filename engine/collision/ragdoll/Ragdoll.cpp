@@ -19,7 +19,6 @@ namespace {
 constexpr float kLeastScale = 1e-4f;
 
 float Smallest(const Vector3 &v) { return std::min({v.x, v.y, v.z}); }
-Vector3 Abs(const Vector3 &v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
 
 // With all that is joined to it and awake.
 void PutToRest(btRigidBody &first) {
@@ -59,14 +58,14 @@ bool Ragdoll::AddPart(BodyRecord record) {
         bone = bones ? bones->GetBoneIndex(record.boneName.c_str()) : -1;
         if (bone < 0) return true;
         bones->GetBoneMatrix(uint8_t(bone), BoundsSpace::Local).GetScale(scale);
-        scale = world::Scaled(Abs(scale), record.scale);
+        scale = Scaled(Abs(scale), record.scale);
     } else if (const world::ISpaceNode *node = model_.GetSpaceNode();
                node && Smallest(node->GetWorldScale()) >= kLeastScale) {
         // Only its proportions: the rest comes with every activation.
         scale = node->GetWorldScale() / Smallest(node->GetWorldScale());
     }
-    if (Smallest(record.size) >= 0) record.size = world::Scaled(record.size, Abs(scale));
-    record.position = world::Scaled(record.position, scale);
+    if (Smallest(record.size) >= 0) record.size = Scaled(record.size, Abs(scale));
+    record.position = Scaled(record.position, scale);
     return parts_.emplace_back(std::make_unique<RagdollPart>(*this, std::move(record), uint8_t(bone)))->Resize(1);
 }
 

@@ -116,11 +116,7 @@ void WriteMesh(ByteWriter &writer, const ColObject &mesh, const ColMeshData &dat
     data.Write(writer);
     writer.Overwrite<uint32_t>(sizeField, uint32_t(writer.Size() - sizeField - sizeof(uint32_t)));
 
-    Matrix identity;
-    identity.SetIdentity();
-    Matrix rotation = identity;
-    rotation.SetAxes(mesh.GetRotation());
-    if (!rotation.NearlyEquals(identity)) {
+    if (const Matrix rotation = ToMatrix(mesh.GetRotation()); !rotation.NearlyEquals(math3d::kIdentity)) {
         writer.Write<Tag>(Tag::Rotation);
         for (const auto &row : rotation.m)
             for (const float value : row) writer.Write<float>(value);

@@ -3,7 +3,7 @@
 #include "engine/collision/ColSystem.h"
 #include "engine/collision/scene/SceneCol.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/math3d/MovedBox.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/ISpaceNode.h"

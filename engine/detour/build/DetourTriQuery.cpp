@@ -1,11 +1,11 @@
 #include "engine/detour/build/DetourTriQuery.h"
 
+#include "engine/math3d/Components.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/space/ISpaceNode.h"
-#include "engine/world/space/Transform.h"
 
 namespace kivo::detour {
 
@@ -82,7 +82,7 @@ void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) 
     AABB bounds = AABB().SetEmpty();
     for (Vector3 &vertex : placed_) {
         if (!IsSound(TransformPointAffine(vertex, world))) return;
-        bounds.min = world::Min(bounds.min, vertex), bounds.max = world::Max(bounds.max, vertex);
+        bounds.min = Min(bounds.min, vertex), bounds.max = Max(bounds.max, vertex);
     }
     if (!bounds.Intersects(box_)) return;
     for (Vector3 &vertex : placed_) vertex -= origin_;

@@ -1,13 +1,10 @@
 #include "engine/detour/build/NavGeometry.h"
 
-#include "engine/world/space/Transform.h"
+#include "engine/math3d/Components.h"
 
 #include <ranges>
 
 namespace kivo::detour {
-
-using world::Max;
-using world::Min;
 
 void NavGeometry::AddVertex(const Vector3 &vertex) {
     vertices.push_back(vertex);

@@ -1,6 +1,7 @@
 #include "engine/detour/build/TileBuilder.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/BoxMaking.h"
 
 #include <DetourNavMeshBuilder.h>
 
@@ -190,10 +191,8 @@ float GetTileBorder(const RecastConfig &config) { return float(GetBorderSize(con
 
 AABB GetTileColumn(Cell cell, const RecastConfig &config) {
     const float size = config.GetTileWorldSize(), border = GetTileBorder(config);
-    AABB column;
-    column.SetMinMax({float(cell.x) * size - border, -kFarthest, float(cell.y) * size - border},
-                     {float(cell.x + 1) * size + border, kFarthest, float(cell.y + 1) * size + border});
-    return column;
+    return BoxBetween({float(cell.x) * size - border, -kFarthest, float(cell.y) * size - border},
+                      {float(cell.x + 1) * size + border, kFarthest, float(cell.y + 1) * size + border});
 }
 
 std::optional<TileData> buildNavigation(const NavBuildInput &input, NavBuildResults &results, Cell cell,

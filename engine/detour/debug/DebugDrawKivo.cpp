@@ -33,9 +33,7 @@ void Sketch::Upload() {
     for (int32_t i = 0; const auto &[position, color] : vertices_) primitives_->SetVertexPC(i++, position, color);
     primitives_->UnlockStreamVertices(0);
 
-    math3d::Matrix identity;
-    identity.SetIdentity();
-    primitives_->SetWorldMatrix(identity);
+    primitives_->SetWorldMatrix(math3d::kIdentity);
     primitives_->SetTechnique(
         renderer.GetSimpleTechnique(render::SimplePosition::World, render::SimpleColor::VertexConstantAlpha).get());
     primitives_->SetColor(uint32_t(alpha_) << 24 | 0xFFFFFF);

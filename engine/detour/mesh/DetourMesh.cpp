@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/build/DetourTriQuery.h"
-#include "engine/math3d/MovedBox.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/scene/IScene.h"
 
 namespace kivo::detour {

@@ -1,8 +1,8 @@
 #include "engine/detour/mesh/NavQuery.h"
 
 #include "engine/math3d/BoxProbe.h"
+#include "engine/math3d/Components.h"
 #include "engine/utils/Random.h"
-#include "engine/world/space/Transform.h"
 
 #include <DetourCommon.h>
 
@@ -67,9 +67,8 @@ void NavQuery::ForEachPoly(const Vector3 &center, const Vector3 &half, const dtQ
     for (const TileSet::Entry &entry : tiles_.GetTiles()) {
         const Vector3 corner = {params.orig[0] + float(entry.GetCell().x) * params.tileWidth, -kFarthest,
                                 params.orig[2] + float(entry.GetCell().y) * params.tileHeight};
-        const Vector3 min = world::Max(center - half, corner);
-        const Vector3 max =
-            world::Min(center + half, corner + Vector3{params.tileWidth, 2 * kFarthest, params.tileHeight});
+        const Vector3 min = Max(center - half, corner);
+        const Vector3 max = Min(center + half, corner + Vector3{params.tileWidth, 2 * kFarthest, params.tileHeight});
         const Vector3 middle = (min + max) / 2, part = (max - min) / 2;
         visitor.only = entry.tile;
         if (part.x >= 0 && part.z >= 0) query_.queryPolygons(&middle.x, &part.x, &filter, &visitor);
@@ -84,10 +83,10 @@ std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &m
     // As far as the tiles go: the middle of a far larger box would lose the place of its nearer side.
     Vector3 low = {kFarthest, kFarthest, kFarthest}, high = -low;
     for (const TileSet::Entry &entry : tiles_.GetTiles()) {
-        low = world::Min(low, world::Min(entry.min, ToVector(entry.tile->header->bmin)));
-        high = world::Max(high, world::Max(entry.max, ToVector(entry.tile->header->bmax)));
+        low = Min(low, Min(entry.min, ToVector(entry.tile->header->bmin)));
+        high = Max(high, Max(entry.max, ToVector(entry.tile->header->bmax)));
     }
-    low = world::Max(low, min), high = world::Min(high, max);
+    low = Max(low, min), high = Min(high, max);
     if (low.x > high.x || low.y > high.y || low.z > high.z) return found;
     ForEachPoly((low + high) / 2, (high - low) / 2, filter,
                 [&](dtPolyRef reference, const dtMeshTile &, const dtPoly &) {
@@ -241,8 +240,7 @@ std::optional<NavQuery::RayHit> NavQuery::Raycast(const Vector3 &start, const Ve
 std::optional<Vector3> NavQuery::HitByRay(const Vector3 &start, const Vector3 &end, float reach) const {
     if (!IsSound(start) || !IsSound(end) || !IsSound(reach)) return {};
     const math3d::BoxProbe probe({start, end - start});
-    const Vector3 margin = {reach, 0, reach}, low = world::Min(start, end) - margin,
-                  high = world::Max(start, end) + margin;
+    const Vector3 margin = {reach, 0, reach}, low = Min(start, end) - margin, high = Max(start, end) + margin;
     std::optional<float> nearest;
     for (const auto &[min, max, tile] : tiles_.GetTiles()) {
         // Nearly all tiles fail the first test, which is the cheaper.

@@ -3,7 +3,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/world/space/Transform.h"
+#include "engine/math3d/Components.h"
 
 #include <climits>
 
@@ -134,7 +134,7 @@ std::optional<TileData> TileData::Check(std::span<const uint8_t> bytes, const st
     if (!IsTileSound(layout)) return refuse();
     EndTree(layout.nodes);
     Vector3 min = layout.vertices[0], max = min;
-    for (const Vector3 &vertex : layout.vertices) min = world::Min(min, vertex), max = world::Max(max, vertex);
+    for (const Vector3 &vertex : layout.vertices) min = Min(min, vertex), max = Max(max, vertex);
     tile.min_ = min, tile.max_ = max;
     return tile;
 }

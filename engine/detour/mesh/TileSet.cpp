@@ -1,6 +1,6 @@
 #include "engine/detour/mesh/TileSet.h"
 
-#include "engine/world/space/Transform.h"
+#include "engine/math3d/Components.h"
 
 namespace kivo::detour {
 
@@ -20,7 +20,7 @@ bool TileSet::Add(TileData tile, dtTileRef wanted) {
 std::pair<Vector3, Vector3> GetBox(const dtMeshTile &tile, const dtPoly &poly) {
     Vector3 min = GetCorner(tile, poly, 0), max = min;
     for (int corner = 1; corner < poly.vertCount; ++corner)
-        min = world::Min(min, GetCorner(tile, poly, corner)), max = world::Max(max, GetCorner(tile, poly, corner));
+        min = Min(min, GetCorner(tile, poly, corner)), max = Max(max, GetCorner(tile, poly, corner));
     return {min, max};
 }
 

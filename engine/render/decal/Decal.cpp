@@ -25,8 +25,8 @@ void Decal::SetUVRect(const math3d::Vector2 &uvMin, const math3d::Vector2 &uvMax
 void Decal::ComputeTexCoords(std::span<DecalVertex> vertices) const {
     const math3d::Matrix &view = camera_.GetViewMatrix();
     for (DecalVertex &vertex : vertices) {
-        math3d::Vector3 clip{vertex.x, vertex.y, vertex.z};
-        TransformPointAffine(TransformPointAffine(clip, view), camera_.GetProjectionMatrix());
+        const math3d::Vector3 seen = Transformed({vertex.x, vertex.y, vertex.z}, view),
+                              clip = Transformed(seen, camera_.GetProjectionMatrix());
         // Clip space runs from -1 to 1 and upwards, a texture from its top down.
         vertex.u = uvMin_.x + (uvMax_.x - uvMin_.x) * (0.5f + clip.x / 2);
         vertex.v = uvMin_.y + (uvMax_.y - uvMin_.y) * (0.5f - clip.y / 2);

@@ -9,12 +9,12 @@
 
 namespace kivo::render {
 
+using math3d::kIdentity;
 using math3d::Matrix;
 using math3d::Vector3;
 
 namespace {
 
-constexpr Matrix kIdentity = DrawTransform().world;
 constexpr float kEverywhere = 1e9f; // the half size of an object that has told none
 
 // An effect's `bool` is a whole number.
@@ -110,7 +110,7 @@ Matrix GlowTechnique::GetBoxMatrix(const SceneContext &scene, const Viewport &ar
     const ICameraBase &camera = *scene.GetCamera();
     Matrix box = ScaleAndMove((high_ - low_) * 0.5f, (high_ + low_) * 0.5f);
     for (const Matrix *next : {&camera.GetFinalViewMatrix(), &camera.GetFinalProjectionMatrix(), &toWindow})
-        Multiply(Matrix(box), *next, box);
+        box.PostMultiply(*next);
     return box;
 }
 

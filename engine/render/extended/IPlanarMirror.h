@@ -1,18 +1,13 @@
 #pragma once
 
-#include "engine/math3d/Vector.h"
+#include "engine/math3d/Plane.h"
+
 #include <array>
 
 namespace kivo::render {
 
 class ISceneContext;
 class ITexture;
-
-// The points p with normal . p = distance. The normal has the length 1.
-struct MirrorPlane {
-    math3d::Vector3 normal{0, 1, 0};
-    float distance = 0;
-};
 
 // Draws what is offered to its scene context as a plane reflects it, into a texture that lies over the viewer's
 // picture. Its owner registers and enables it, and in each frame sets the plane and offers the objects. It may outlive
@@ -35,8 +30,9 @@ public:
 
     // It is emptied after each. With an environment the picture has that background, else a black one.
     virtual ISceneContext &GetSceneContext() = 0;
-    // The matrices are the viewer's. What lies behind the plane, as he sees it, is cut off.
-    virtual void SetPlane(const MirrorPlane &plane, const math3d::Matrix &view, const math3d::Matrix &projection) = 0;
+    // The plane's normal has the length 1, and the matrices are the viewer's. What lies behind the plane, as he sees
+    // it, is cut off.
+    virtual void SetPlane(const math3d::Plane &plane, const math3d::Matrix &view, const math3d::Matrix &projection) = 0;
     virtual const math3d::Matrix &GetReflectionMatrix() const = 0;
     // From the world to the texture, once it is divided by w.
     virtual const math3d::Matrix &GetTextureMatrix() const = 0;

@@ -1,6 +1,7 @@
 #include "engine/render/extended/MaterialTechniques.h"
 
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/math3d/CameraMatrices.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/extended/PlanarMirror.h"
 #include "engine/render/extended/SideTarget.h"
@@ -87,12 +88,12 @@ ReflectTechnique &ReflectTechnique::Instance() {
     return technique;
 }
 
-math3d::Matrix ReflectTechnique::BuildReflectMatrix(float height) { return MakeReflection({{0, 1, 0}, height}); }
+math3d::Matrix ReflectTechnique::BuildReflectMatrix(float height) {
+    return math3d::MakeReflection({{0, 1, 0}, height});
+}
 
 void ReflectTechnique::UpdateReflectCamera(const math3d::Matrix &view, float height, const math3d::Matrix &projection) {
-    math3d::Matrix mirrored;
-    Multiply(BuildReflectMatrix(height_ = height), view, mirrored);
-    camera_.SetViewMatrix(mirrored);
+    camera_.SetViewMatrix(Product(BuildReflectMatrix(height_ = height), view));
     camera_.SetProjectionMatrix(projection);
     RenderMethodEffect::Instance().ForgetLastTechnique();
 }

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/math3d/CameraMatrices.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/extended/PlanarMirrorList.h"
@@ -14,6 +15,7 @@
 namespace kivo::render {
 
 using math3d::Matrix;
+using math3d::Plane;
 
 namespace {
 
@@ -30,13 +32,12 @@ Column Apply(const Matrix &matrix, const Column &column) {
 
 // The camera's projection with the plane as its near plane, which cuts off what lies on the camera's side of it and
 // needs nothing of the shaders. The far plane tilts to go through the frustum's farthest corner.
-Matrix ClipToPlane(const CameraBase &camera, const MirrorPlane &plane) {
-    Matrix projection = camera.GetProjectionMatrix(), inverse = projection;
-    inverse.Inverse();
+Matrix ClipToPlane(const CameraBase &camera, const Plane &plane) {
+    Matrix projection = camera.GetProjectionMatrix();
     const auto &[normal, distance] = plane;
     Column inView = Apply(camera.GetWorldMatrix(), {normal.x, normal.y, normal.z, -distance});
     if (inView[3] > 0) std::ranges::transform(inView, inView.begin(), std::negate());
-    const Column inClip = Apply(inverse, inView);
+    const Column inClip = Apply(Inverted(projection), inView);
     const float atCorner = std::abs(inClip[0]) + std::abs(inClip[1]) + inClip[2] + inClip[3];
     if (!(atCorner > 1e-6f && inView[3] < -1e-6f))
         return projection; // the plane is out of sight, or goes through the eye
@@ -57,22 +58,11 @@ public:
 
 } // namespace
 
-Matrix MakeReflection(const MirrorPlane &plane) {
-    const auto [a, b, c] = plane.normal;
-    const float d = plane.distance;
-    return {{{1 - 2 * a * a, -2 * a * b, -2 * a * c, 0},
-             {-2 * a * b, 1 - 2 * b * b, -2 * b * c, 0},
-             {-2 * a * c, -2 * b * c, 1 - 2 * c * c, 0},
-             {2 * a * d, 2 * b * d, 2 * c * d, 1}}};
-}
-
 Matrix MakeTextureProjection(const Matrix &view, const Matrix &projection) {
     const device::KivoDevice *device = device::KivoDevice::Current();
     const float down = device && device->GetCaps().bottomLeftTargets ? 0.5f : -0.5f;
-    Matrix toClip, toTexture;
-    Multiply(view, projection, toClip);
-    Multiply(toClip, {{{0.5f, 0, 0, 0}, {0, down, 0, 0}, {0, 0, 0, 0}, {0.5f, 0.5f, 1, 1}}}, toTexture);
-    return toTexture;
+    const Matrix toTexture = {{{0.5f, 0, 0, 0}, {0, down, 0, 0}, {0, 0, 0, 0}, {0.5f, 0.5f, 1, 1}}};
+    return Product(Product(view, projection), toTexture);
 }
 
 PlanarMirror::PlanarMirror() {
@@ -114,11 +104,10 @@ void PlanarMirror::SetQuality(int32_t level) {
 
 // --- A frame
 
-void PlanarMirror::SetPlane(const MirrorPlane &plane, const Matrix &view, const Matrix &projection) {
+void PlanarMirror::SetPlane(const Plane &plane, const Matrix &view, const Matrix &projection) {
     plane_ = plane;
     reflection_ = MakeReflection(plane);
-    Matrix mirroredView;
-    Multiply(reflection_, view, mirroredView);
+    const Matrix mirroredView = Product(reflection_, view);
     textureMatrix_ = MakeTextureProjection(mirroredView, projection);
     camera_.SetProjectionMatrix(projection);
     camera_.SetViewMatrix(mirroredView);

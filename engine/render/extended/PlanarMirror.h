@@ -7,7 +7,6 @@
 
 namespace kivo::render {
 
-math3d::Matrix MakeReflection(const MirrorPlane &plane);
 // From the world into a texture that was drawn with these matrices. The one place here that knows which way is up.
 math3d::Matrix MakeTextureProjection(const math3d::Matrix &view, const math3d::Matrix &projection);
 
@@ -22,7 +21,7 @@ public:
     ITexture *GetReflectionTexture() const override { return target_ ? target_->GetTexture() : nullptr; }
 
     SceneContext &GetSceneContext() override { return scene_; }
-    void SetPlane(const MirrorPlane &plane, const math3d::Matrix &view, const math3d::Matrix &projection) override;
+    void SetPlane(const math3d::Plane &plane, const math3d::Matrix &view, const math3d::Matrix &projection) override;
     const math3d::Matrix &GetReflectionMatrix() const override { return reflection_; }
     const math3d::Matrix &GetTextureMatrix() const override { return textureMatrix_; }
     void SetRegistered(bool on) override;
@@ -44,8 +43,8 @@ private:
 
     SceneContext scene_;
     CameraBase camera_;
-    MirrorPlane plane_;
-    math3d::Matrix reflection_ = DrawTransform().world, textureMatrix_ = reflection_;
+    math3d::Plane plane_ = {{0, 1, 0}};
+    math3d::Matrix reflection_ = math3d::kIdentity, textureMatrix_ = reflection_;
     OwnedTarget target_;
     int32_t quality_ = 1;
     bool enabled_ = false;

@@ -25,9 +25,7 @@ std::unique_ptr<IRenderContext> MakeSurface() {
 }
 
 void SetProduct(IParamTable &values, const char *name, const Matrix &first, const Matrix &second) {
-    Matrix product;
-    Multiply(first, second, product);
-    values.SetMatrix(name, product.m[0]);
+    values.SetMatrix(name, Product(first, second).m[0]);
 }
 
 } // namespace
@@ -142,9 +140,7 @@ void AdvancedWaterTechnique::PrepareDraw(IRenderContext &surface, ISceneContext 
     lowered.m[3][1] -= water.GetHeight();
     SetProduct(*values, "reflection_matrix", lowered, water.GetMirror().GetTextureMatrix());
     SetProduct(*values, "refraction_matrix", lowered, water.GetRefractionMatrix());
-    lowered.Inverse();
-    math3d::Vector3 eye = viewer->GetWorldMatrix().GetRow(3);
-    TransformPointAffine(eye, lowered);
+    const math3d::Vector3 eye = Transformed(viewer->GetWorldMatrix().GetRow(3), Inverted(lowered));
     values->SetVector4("camera_and_water", std::array{eye.x, eye.y, eye.z, water.GetHeight()}.data());
 }
 

@@ -60,9 +60,7 @@ private:
             batch_ = renderer.CreatePrimitives(PrimitiveKind::LineList, MaskPosition | MaskColor);
             if (!batch_) return false;
             batch_->SetTechnique(renderer.GetSimpleTechnique(SimplePosition::World, SimpleColor::Vertex).get());
-            math3d::Matrix identity;
-            identity.SetIdentity();
-            batch_->SetWorldMatrix(identity);
+            batch_->SetWorldMatrix(math3d::kIdentity);
         }
         const size_t room = std::min(std::max(std::bit_ceil(lines_.size()), kLeastRoom), most_);
         room_ = batch_->Create(int(room), -1) ? room : 0;

@@ -266,8 +266,7 @@ uint8_t Material::GetAlphaTest() {
 std::optional<math3d::Matrix> Material::GetPart(const ITexture *texture) {
     const bool isPart = texture && (texture->GetUVRect() != kWholeTexture || texture->GetType() == TextureKind::Sprite);
     if (!isPart) return {};
-    math3d::Matrix part;
-    part.SetIdentity();
+    math3d::Matrix part = math3d::kIdentity;
     texture->ApplyUVTransform(part);
     return part;
 }

@@ -1,5 +1,7 @@
 #include "engine/render/pipeline/CameraBase.h"
 
+#include "engine/math3d/Angles.h"
+#include "engine/math3d/CameraMatrices.h"
 #include "engine/math3d/Line.h"
 #include "engine/render/Renderer.h"
 
@@ -14,26 +16,14 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr float kRadiansPerDegree = 0.017453292f;
 constexpr float kDegreesPerRadian = 57.29578f;
 constexpr float kFarthestPlane = 1000000;
-
-Matrix Inverted(Matrix matrix) {
-    matrix.Inverse();
-    return matrix;
-}
-
-Vector3 Transformed(Vector3 point, const Matrix &matrix) { return TransformPointAffine(point, matrix); }
 
 Vector2 GetCentre(const Viewport &viewport) {
     return {float(viewport.x) + float(viewport.width) * 0.5f, float(viewport.y) + float(viewport.height) * 0.5f};
 }
 
 } // namespace
-
-CameraBase::CameraBase() {
-    for (Matrix *matrix : {&view_, &world_, &projection_, &preView_}) matrix->SetIdentity();
-}
 
 // --- Projection
 
@@ -65,17 +55,12 @@ void CameraBase::SetZRange(float zNear, float zFar) {
 }
 
 Matrix CameraBase::MakePerspective(float fov) const {
-    const float y = 1 / std::tan(fov * kRadiansPerDegree * 0.5f), z = zFar_ / (zFar_ - zNear_);
-    return {{{y / aspect_, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 1}, {0, 0, -z * zNear_, 0}}};
-}
-
-Matrix CameraBase::MakeOrtho() const {
-    const float z = 1 / (zFar_ - zNear_);
-    return {{{2 / orthoWidth_, 0, 0, 0}, {0, 2 / orthoHeight_, 0, 0}, {0, 0, z, 0}, {0, 0, -z * zNear_, 1}}};
+    const float y = 1 / std::tan(fov * math3d::kRadiansPerDegree * 0.5f);
+    return math3d::MakePerspective(y / aspect_, y, zNear_, zFar_);
 }
 
 void CameraBase::BuildProjection() {
-    projection_ = ortho_ ? MakeOrtho() : MakePerspective(fov_);
+    projection_ = ortho_ ? math3d::MakeOrtho(orthoWidth_, orthoHeight_, zNear_, zFar_) : MakePerspective(fov_);
     OnChanged();
 }
 

@@ -8,8 +8,6 @@ namespace kivo::render {
 // A copyable value.
 class CameraBase final : public ICameraBase {
 public:
-    CameraBase();
-
     void SetPerspective(float fov, float aspect, float zNear, float zFar) override;
     void SetOrtho(float width, float height, float zNear, float zFar) override;
     bool IsOrtho() const override { return ortho_; }
@@ -47,7 +45,6 @@ public:
 private:
     void TakePlanes(float zNear, float zFar);
     math3d::Matrix MakePerspective(float fov) const;
-    math3d::Matrix MakeOrtho() const;
     void BuildProjection();
     void OnChanged();
     void UpdateFinalMatrices() const;
@@ -55,8 +52,8 @@ private:
                           uint8_t target) const;
 
     // A camera may be moved many times a frame: what follows from its place is worked out when somebody asks.
-    math3d::Matrix world_, projection_, preView_;
-    mutable math3d::Matrix view_;
+    math3d::Matrix world_ = math3d::kIdentity, projection_ = world_, preView_ = world_;
+    mutable math3d::Matrix view_ = world_;
     mutable bool viewValid_ = true;
     float zoom_ = 1;
     mutable math3d::Matrix finalView_, finalProjection_;

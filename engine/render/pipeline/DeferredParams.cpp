@@ -18,10 +18,6 @@ constexpr int32_t kMostPointLights = 20; // and spot lights
 constexpr Four kNoCone{0, 0, 0, 1};
 constexpr Four kNoFog{10000000, 10000010, -10000000, -10000010};
 
-Vector3 Turned(const Vector3 &direction, const Matrix &view) {
-    return view.GetRow(0) * direction.x + view.GetRow(1) * direction.y + view.GetRow(2) * direction.z;
-}
-
 Vector3 Moved(Vector3 point, const Matrix &view) {
     TransformPointProjective(point, view);
     return point;

@@ -25,23 +25,6 @@ namespace {
 
 constexpr float kNoDistantFog = 10000000;
 
-Matrix Product(const Matrix &a, const Matrix &b) {
-    Matrix product;
-    Multiply(a, b, product);
-    return product;
-}
-
-Matrix Inverted(Matrix matrix) {
-    matrix.Inverse();
-    return matrix;
-}
-
-Matrix Transposed(const math3d::Matrix3 &rotation) {
-    const auto &m = rotation.m;
-    return {
-        {{m[0][0], m[1][0], m[2][0], 0}, {m[0][1], m[1][1], m[2][1], 0}, {m[0][2], m[1][2], m[2][2], 0}, {0, 0, 0, 1}}};
-}
-
 // As if it had gone through a byte.
 float Quantized(float value) { return float(uint8_t(common::Truncate<int32_t>(value * 255))) / 255; }
 
@@ -104,7 +87,7 @@ void ApplySceneParams(EffectTechnique &technique, const SceneEnvironment *enviro
 
     if (write.Wants(EnvReflect))
         write(EnvReflect, scene.reflection ? scene.reflection : TextureMgr::Instance().GetEnvironmentTexture());
-    write(ReflectRot, Transposed(scene.reflectionRotation));
+    write(ReflectRot, ToMatrix(Transposed(scene.reflectionRotation)));
     write(EnvExposure, scene.exposure);
     write(EnvSHRed, scene.shRed);
     write(EnvSHGreen, scene.shGreen);

@@ -19,11 +19,10 @@
 
 namespace kivo::render {
 
+using math3d::kIdentity;
 using math3d::Matrix;
 
 namespace {
-
-constexpr Matrix kIdentity = DrawTransform().world;
 
 // Null stays null.
 template <class Counted>

@@ -8,7 +8,7 @@ namespace kivo::render {
 
 // Where a geometry is drawn, and who looks at it.
 struct DrawTransform {
-    math3d::Matrix world{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+    math3d::Matrix world = math3d::kIdentity;
     const ICameraBase *camera = nullptr; // null: the scene's
     bool affectedByCamera = true;        // by its shaking and its zoom
 };

@@ -444,7 +444,7 @@ void RenderMethodEffect::TakePicturePlace(const Material *material) {
     if (matrix || last.ownTextureMatrix) {
         last.passApplied = false;
         const SlotWriter write(*technique_);
-        write(TexTransform0, matrix.value_or(DrawTransform().world));
+        write(TexTransform0, matrix.value_or(math3d::kIdentity));
     }
     last.ownTextureMatrix = matrix.has_value();
 

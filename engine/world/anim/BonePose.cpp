@@ -4,6 +4,7 @@
 
 namespace kivo::world {
 
+using math3d::kIdentity;
 using math3d::Matrix;
 using math3d::Vector3;
 
@@ -26,8 +27,6 @@ inline void PlaceUnder(const TransInfo &local, const Matrix &parent, Matrix &out
     StoreRow(((xz + wy) * p0 + (yz - wx) * p1 + (1 - xx - yy) * p2) * scale.z, out.m[2]);
     StoreRow(position.x * p0 + position.y * p1 + position.z * p2 + p3, out.m[3]);
 }
-
-constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
 } // namespace
 

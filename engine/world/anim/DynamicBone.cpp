@@ -18,14 +18,12 @@ constexpr float kLeastSine = 0.001f;
 
 DynamicBone::DynamicBone(const DynamicBoneParams &params) : params_(params) {
     if (!(params_.mass > 0)) params_.mass = 1;
-    turn_.SetIdentity();
 }
 
 const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld, DynamicBone *parent, float seconds) {
     local_ = local;
     parentWorld_ = parent ? parent->world_ : parentWorld;
-    Matrix rest;
-    math3d::Multiply(local, parentWorld_, rest);
+    const Matrix rest = Product(local, parentWorld_);
     const Vector3 origin = rest.GetRow(3), direction = rest.GetRow(0).Normalized();
     const float length = params_.restLength;
     const Vector3 tip = origin + direction * length;
@@ -64,19 +62,15 @@ void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffnes
 }
 
 void DynamicBone::ReAim() {
-    Matrix intoParent = parentWorld_;
-    intoParent.Inverse();
-    Vector3 particle = current_;
-    math3d::TransformPointAffine(particle, intoParent);
+    const Vector3 particle = Transformed(current_, Inverted(parentWorld_));
     const auto turn = TurnBetween(local_.GetRow(0), particle - local_.GetRow(3), kLeastSine);
     math3d::QuaternionToMatrix(turn.value_or(math3d::Quaternion{}), turn_);
     corrected_ = Repeat(local_);
-    math3d::Multiply(corrected_, parentWorld_, world_);
+    world_ = Product(corrected_, parentWorld_);
 }
 
 Matrix DynamicBone::Repeat(const Matrix &local) const {
-    Matrix turned;
-    math3d::Multiply(local, turn_, turned);
+    Matrix turned = Product(local, turn_);
     turned.SetRow(3, local.GetRow(3));
     return turned;
 }

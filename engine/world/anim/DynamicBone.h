@@ -36,7 +36,7 @@ private:
     DynamicBoneParams params_;
     bool isStarted_ = false;
     math3d::Vector3 previous_, current_, velocity_; // units, and units a second
-    math3d::Matrix local_, turn_, corrected_;
+    math3d::Matrix local_, turn_ = math3d::kIdentity, corrected_;
     math3d::Matrix parentWorld_, world_;
 };
 

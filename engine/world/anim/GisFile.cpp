@@ -9,8 +9,6 @@
 #include "engine/math3d/Angles.h"
 #include "engine/world/WorldState.h"
 
-#include <numbers>
-
 namespace kivo::world {
 
 using common::ByteReader;
@@ -31,11 +29,11 @@ Value ReadFloats(ByteReader &reader) {
 
 void ReadBindMatrices(ByteReader &reader, uint16_t count, GisFile &file) {
     // The first exporters had the model face the other way.
-    const auto [sine, cosine] = math3d::SinCos(std::numbers::pi_v<float>);
+    const auto [sine, cosine] = math3d::SinCos(math3d::kPi);
     const math3d::Matrix halfTurn = {{{cosine, 0, -sine, 0}, {0, 1, 0, 0}, {sine, 0, cosine, 0}, {0, 0, 0, 1}}};
     for (uint16_t bone = 0; bone < count; ++bone) {
         math3d::Matrix matrix = ReadFloats<math3d::Matrix>(reader);
-        if (file.version.word < 0x20002) math3d::Multiply(halfTurn, math3d::Matrix(matrix), matrix);
+        if (file.version.word < 0x20002) matrix = Product(halfTurn, matrix);
         file.bindMatrices.push_back(matrix);
         file.inverseBindMatrices.emplace_back(matrix).Inverse();
     }

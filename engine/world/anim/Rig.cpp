@@ -17,8 +17,6 @@ uint8_t IndexOf(const std::vector<uint32_t> &hashes, uint32_t hash) {
     return found == hashes.end() ? kNoBone : uint8_t(found - hashes.begin());
 }
 
-Vector3 Times(const Vector3 &a, const Vector3 &b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
 void MakeRelative(TransInfo &value, const TransInfo &bind) {
     value.position -= bind.position;
     value.scale = Unscaled(value.scale, bind.scale);
@@ -26,7 +24,7 @@ void MakeRelative(TransInfo &value, const TransInfo &bind) {
 
 void Add(TransInfo &value, const TransInfo &added) {
     value.position += added.position;
-    value.scale = Times(value.scale, added.scale);
+    value.scale = Scaled(value.scale, added.scale);
     math3d::Quaternion turn = added.rotation;
     if (value.eulerOrder) {
         if (!added.eulerOrder) math3d::QuaternionToEuler(added.rotation, turn.x, turn.y, turn.z, kMixedOrder);
@@ -184,7 +182,7 @@ void Rig::Retarget(const SkelAnimation &anim, const AnimKeys::Sampler &sampler, 
         else if (std::abs(theirs.position.*axis) > math3d::kTolerance)
             position = (position / theirs.position.*axis + 1) * ours.position.*axis;
     }
-    value.scale = Times(value.scale, ours.scale);
+    value.scale = Scaled(value.scale, ours.scale);
 }
 
 } // namespace kivo::world

@@ -1,15 +1,13 @@
 #include "engine/world/decal/DecalObjectBase.h"
 
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/render/IRenderer.h"
 
 namespace kivo::world {
 
 void DecalObjectBase::OnAttach(ISpaceNode &node) {
     RegisteredObject::OnAttach(node);
-    AABB cube;
-    cube.SetMinMax({-0.5f, -0.5f, -0.5f}, {0.5f, 0.5f, 0.5f});
-    node.SetBounding(cube, BoundsSpace::Local);
+    node.SetBounding(CubeAround({}, 0.5f), BoundsSpace::Local);
     OnMoved();
 }
 

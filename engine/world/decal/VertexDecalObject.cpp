@@ -12,10 +12,9 @@ using math3d::Vector3;
 void VertexDecalObject::OnMoved() {
     const ISpaceNode &node = *GetSpaceNode();
     const Matrix &world = node.GetWorldMatrix();
-    Vector3 top{0, 0.5f, 0};
     Matrix placement;
     placement.MakeOrient(-world.GetRow(1), world.GetRow(2));
-    placement.SetRow(3, TransformPointAffine(top, world));
+    placement.SetRow(3, Transformed({0, 0.5f, 0}, world));
 
     const Vector3 &size = node.GetWorldScale();
     decal_->GetCamera().SetWorldMatrix(placement);
@@ -39,9 +38,7 @@ void VertexDecalObject::AddBatch(render::IVertexPoolDynamic &pool, render::IVert
     // In every frame: scripts can move the projector on their own.
     decal_->ComputeTexCoords(quad_);
     std::memcpy(pool.GetVertexPointer(record), quad_.data(), sizeof quad_);
-    Matrix identity;
-    identity.SetIdentity();
-    decal_->AddGeometry(identity, &pool).SetIndex(record);
+    decal_->AddGeometry(math3d::kIdentity, &pool).SetIndex(record);
 }
 
 void VertexDecalObject::SetEnabled(bool on) {

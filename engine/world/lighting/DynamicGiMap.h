@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math3d/MovedBox.h"
+#include "engine/math3d/BoxMaking.h"
 
 #include <array>
 #include <span>

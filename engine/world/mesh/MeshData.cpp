@@ -69,11 +69,7 @@ void MeshData::Unload() {
 
 bool MeshData::IsAnimated() const { return mesh_.keyTimes || !mesh_.tracks.empty(); }
 
-math3d::Matrix MeshData::GetRootBoneMatrix() const {
-    math3d::Matrix identity;
-    identity.SetIdentity();
-    return identity;
-}
+math3d::Matrix MeshData::GetRootBoneMatrix() const { return math3d::kIdentity; }
 
 // --- Materials
 

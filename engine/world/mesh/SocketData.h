@@ -41,7 +41,7 @@ struct SocketData {
     std::string boneName; // in lower case
     int16_t bone = -1;
     uint32_t bindType = kBindAll;
-    math3d::Matrix matrixToBone = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+    math3d::Matrix matrixToBone = math3d::kIdentity;
     std::shared_ptr<TrackData> track; // along which it moves; mostly null
     bool syncToMorph = false;         // the track keeps time with the vertex frames
     std::vector<SocketObjectData> boundObjects;

@@ -107,8 +107,7 @@ bool MeshMotion::ApplyTracks(MeshSegment &segment) const {
         math3d::Matrix matrix;
         placement.ToMatrix(matrix);
         // Normals go by the transpose of the inverse, which keeps them upright under an uneven scale.
-        math3d::Matrix inverse = matrix;
-        inverse.Inverse();
+        const math3d::Matrix inverse = Inverted(matrix);
         const SubMeshRange &range = segment.GetMeshData().GetVertexData().ranges[subMesh];
         for (uint32_t i = range.firstVertex; i < range.firstVertex + range.vertexCount; ++i) {
             math3d::TransformPointAffine(vertices.positions[i], matrix);

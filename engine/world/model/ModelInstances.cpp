@@ -64,10 +64,8 @@ void Model::GetInstanceRecord(int instance, InstanceRecord &out) const {
         return;
     }
     out = {};
-    if (const SpaceNode *node = SpaceNode::Of(GetSpaceNode()))
-        out.world = node->GetWorldMatrix();
-    else
-        out.world.SetIdentity();
+    const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
+    out.world = node ? node->GetWorldMatrix() : math3d::kIdentity;
     if (!extras_) return;
     out.lightMapRect = extras_->lightMapPlace.rect;
     out.lightMapScale = extras_->lightMapPlace.scale;

@@ -290,9 +290,7 @@ AABB Model::GetVertexBounding() {
 }
 
 bool Model::GetVertexBoundingBox(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *extra) {
-    math3d::Matrix matrix;
-    matrix.SetIdentity();
-    if (GetSpaceNode()) matrix = GetSpaceNode()->GetWorldMatrix();
+    math3d::Matrix matrix = GetSpaceNode() ? GetSpaceNode()->GetWorldMatrix() : math3d::kIdentity;
     if (extra) matrix.PostMultiply(*extra);
     PointBounds bounds;
     for (const auto &segment : segments_) {

@@ -169,9 +169,7 @@ AABB ModelSkeletal::FollowBoundingBone(AABB box) const {
     if (rig.GetBoneCount() == 0) return box;
     uint8_t bone = GetSkelSegment(0).GetModelBone(GetSkelData(0).GetBoundingBone());
     if (bone == kNoBone) bone = rig.GetRootBones()[0];
-    Matrix moved;
-    math3d::Multiply(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrix(bone), moved);
-    box.Transform(moved);
+    box.Transform(Product(rig.GetSkeleton().inverseBindMatrices[bone], animator_->GetBoneMatrix(bone)));
     return box;
 }
 
@@ -183,7 +181,7 @@ AABB ModelSkeletal::GetSubmeshBoundingRadius(uint32_t submesh, BoundsSpace space
     AABB box = FollowBoundingBone(Model::GetSubmeshBoundingRadius(submesh, BoundsSpace::Local));
     if (space != BoundsSpace::Local || !GetSpaceNode()) return ToSpace(box, space);
     // In its own space a character's parts have the size in which they are seen.
-    const math3d::Vector3 half = Scaled(box.half, Max(GetSpaceNode()->GetScale(), -GetSpaceNode()->GetScale()));
+    const math3d::Vector3 half = Scaled(box.half, Abs(GetSpaceNode()->GetScale()));
     return {box.GetCenter() + half, box.GetCenter() - half, half};
 }
 
@@ -238,13 +236,8 @@ bool ModelSkeletal::GetBoneMatrix(uint32_t bone, Matrix &out, BoundsSpace space,
 }
 
 void ModelSkeletal::SetBoneMatrix(uint32_t bone, const Matrix &world) {
-    Matrix matrix = world;
-    if (GetSpaceNode()) {
-        Matrix intoModel = GetSpaceNode()->GetWorldMatrix();
-        intoModel.Inverse();
-        matrix.PostMultiply(intoModel);
-    }
-    animator_->SetBoneMatrix(bone, matrix);
+    const ISpaceNode *node = GetSpaceNode();
+    animator_->SetBoneMatrix(bone, node ? Product(world, Inverted(node->GetWorldMatrix())) : world);
     isDirty_ = true;
     OnPoseChanged();
 }

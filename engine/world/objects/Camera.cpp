@@ -77,15 +77,11 @@ void Camera::Orbit(int axis, float angle, float distance) {
 }
 
 void Camera::SetViewMatrix(const Matrix &view) {
-    if (!GetSpaceNode()) return;
-    Matrix world = view;
-    world.Inverse();
-    GetSpaceNode()->SetWorldMatrix(world);
+    if (GetSpaceNode()) GetSpaceNode()->SetWorldMatrix(Inverted(view));
 }
 
 const Matrix &Camera::GetNodeInverseWorldMatrix() const {
-    static constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-    return GetSpaceNode() ? GetSpaceNode()->GetInverseWorldMatrix() : kIdentity;
+    return GetSpaceNode() ? GetSpaceNode()->GetInverseWorldMatrix() : math3d::kIdentity;
 }
 
 void Camera::WorldToCamera(const Vector3 &point, Vector3 &out) const {

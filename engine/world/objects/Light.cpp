@@ -1,7 +1,7 @@
 #include "engine/world/objects/Light.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world/objects/LightMgr.h"
 #include "engine/world/scene/IObjectGroup.h"
@@ -56,10 +56,7 @@ void Light::OnMoved() {
 void Light::UpdateBounds() {
     ISpaceNode *node = GetSpaceNode();
     if (!node) return;
-    const float range = light_->GetRange();
-    const Vector3 reach = {range, range, range};
-    AABB box;
-    box.SetMinMax(node->GetWorldPosition() - reach, node->GetWorldPosition() + reach);
+    AABB box = CubeAround(node->GetWorldPosition(), light_->GetRange());
     box.valid = !IsGlobal();
     node->SetBounding(box, BoundsSpace::World);
 }

@@ -1,5 +1,7 @@
 #include "engine/world/scene/ModelFader.h"
 
+#include "engine/math3d/Angles.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/ObjectGroup.h"
 #include "engine/world/scene/SceneNode.h"
@@ -7,7 +9,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <string_view>
 
 namespace kivo::world {
@@ -17,7 +18,7 @@ void ModelFader::Aim(const ICamera &camera, const math3d::Vector3 &target, const
     float zNear = 0, zFar = 0;
     camera.GetNearFar(zNear, zFar);
     zFar = zNear + options.distanceFactor * (target - node.GetWorldPosition()).Length();
-    const float angle = camera.GetFov() * std::numbers::pi_v<float> / 180 * options.fovFactor;
+    const float angle = camera.GetFov() * math3d::kPi / 180 * options.fovFactor;
 
     math3d::Matrix projection;
     projection.m[1][1] = 1 / std::tan(angle / 2);
@@ -50,7 +51,7 @@ void ModelFader::CollectParts(ObjectGroup &group) {
         if (known == parts_.end())
             parts_.push_back({layer, box, group.GetMemberOpacity(model)});
         else
-            known->box.SetMinMax(Min(known->box.min, box.min), Max(known->box.max, box.max));
+            known->box = Joined(known->box, box);
     });
 }
 

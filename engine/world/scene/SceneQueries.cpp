@@ -1,4 +1,5 @@
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/math3d/Line.h"
 #include "engine/render/target/IRenderTarget.h"
 #include "engine/terrain/ITerrain.h"
@@ -102,8 +103,7 @@ bool Scene::GetBounding(Vector3 &max, Vector3 &min) const {
     all.SetEmpty();
     for (uint32_t i = 0; const SpaceNode *child = root_->GetChild(i); ++i) {
         if (!child->HasBounding() || child->GetName().View() == SceneNode::kDefaultName) continue;
-        const AABB &box = child->GetBounding(BoundsSpace::Local);
-        all.SetMinMax(Min(all.min, box.min), Max(all.max, box.max));
+        all = Joined(all, child->GetBounding(BoundsSpace::Local));
     }
     const bool isBox = all.min.x <= all.max.x && all.min.y <= all.max.y && all.min.z <= all.max.z;
     max = isBox ? all.max : Vector3{};

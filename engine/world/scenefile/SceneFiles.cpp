@@ -26,12 +26,6 @@ namespace {
 // Below the default node. It has a child for each file that has brought lights and mirrors for the whole scene.
 constexpr const char *kSettingsName = "Settings";
 
-Matrix OrIdentity(const Matrix *placement) {
-    Matrix identity;
-    identity.SetIdentity();
-    return placement ? *placement : identity;
-}
-
 } // namespace
 
 SceneFiles::SceneFiles(Scene &scene) : scene_(scene) {}
@@ -89,7 +83,7 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
 
     GraphOperation operation;
     const SceneSettings &settings = file->GetSettings();
-    const Matrix place = OrIdentity(placement);
+    const Matrix place = placement ? *placement : math3d::kIdentity;
     const bool bringsLand = settings.terrain && !HasNodes();
     if (bringsLand && !CanBearLand(place, file->GetPath().c_str())) return nullptr;
     SceneBuilder builder(*file, place);
@@ -122,7 +116,7 @@ bool SceneFiles::AddSceneFile(const char *path, int32_t *id, const Matrix *place
     if (!path) return false;
     GraphOperation operation;
     NeedLoader();
-    if (!loader_->AddSceneFile(path, id, OrIdentity(placement))) return false;
+    if (!loader_->AddSceneFile(path, id, placement ? *placement : math3d::kIdentity)) return false;
     paths_.push_back(path);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/Scene.h"
@@ -25,11 +26,6 @@ namespace {
 int32_t g_lastViewerId = 0;
 
 std::string GetSceneFileName(int32_t id) { return "scene_file_" + std::to_string(id); }
-
-AABB CubeAround(const Vector3 &center, float reach) {
-    const Vector3 half = {reach, reach, reach};
-    return {center + half, center - half, half};
-}
 
 bool Differs(float a, float b) { return !(std::abs(a - b) < math3d::kTolerance); }
 
@@ -347,7 +343,7 @@ void SceneLoader::OnAttached(SceneNode &node) {
         // The terrain asks for it when its own chunk has come.
         const std::optional<AABB> ground = terrain->GetChunkBox(node.chunkX, node.chunkZ);
         if (!ground) return;
-        box.SetMinMax(Min(box.min, ground->min), Max(box.max, ground->max));
+        box = Joined(box, *ground);
     }
     RebuildNavigation(box);
 }

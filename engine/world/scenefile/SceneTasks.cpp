@@ -14,16 +14,13 @@ namespace {
 
 constexpr int32_t kSceneRecord = 7;
 
-AABB Grown(const AABB &box, const Vector3 &margin) { return {box.max + margin, box.min - margin, box.half + margin}; }
-
 // Whole tiles, which count from the origin, of any height.
 AABB SnapToNavTiles(const AABB &box, const Vector3 &origin, float tile) {
     const float sky = AABB().SetEmpty().half.y;
     const Vector3 min = (box.min - origin) / tile, max = (box.max - origin) / tile;
-    AABB snapped;
-    snapped.SetMinMax({std::floor(min.x) * tile, -sky, std::floor(min.z) * tile},
-                      {std::ceil(max.x) * tile, sky, std::ceil(max.z) * tile});
-    return Moved(snapped, origin);
+    return Moved(BoxBetween({std::floor(min.x) * tile, -sky, std::floor(min.z) * tile},
+                            {std::ceil(max.x) * tile, sky, std::ceil(max.z) * tile}),
+                 origin);
 }
 
 } // namespace
@@ -103,10 +100,8 @@ DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, 
     const float border = navigation.GetTileBorder(), margin = std::max(border, 10.f);
     const AABB reached = Grown(box, {border, 0, border});
     AABB bounds = reached;
-    for (const float tile : tiles) {
-        const AABB snapped = tile > 0 ? SnapToNavTiles(reached, origin, tile) : reached;
-        bounds.SetMinMax(Min(bounds.min, snapped.min), Max(bounds.max, snapped.max));
-    }
+    for (const float tile : tiles)
+        if (tile > 0) bounds = Joined(bounds, SnapToNavTiles(reached, origin, tile));
     auto *task = new DetourBuildingTask;
     task->worldBox = Grown(bounds, {margin, 10, margin});
     task->segment_ = navigation.CreateSegment(task->worldBox, Grown(reached, {0, 50, 0}), detourColor);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/loading/AsyncRecordTask.h"
-#include "engine/math3d/MovedBox.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/scenefile/ChunkGrid.h"
 #include "engine/world/scenefile/SceneBuilder.h"
 #include "engine/world/scenefile/StreamedContent.h"

@@ -24,8 +24,7 @@ namespace {
 
 Matrix ReadPlacement(PyObject *value) {
     if (value && Instance<Matrix>::Check(value)) return Instance<Matrix>::Of(value);
-    Matrix placement;
-    placement.SetIdentity();
+    Matrix placement = math3d::kIdentity;
     if (value && Instance<Vector3>::Check(value)) placement.SetRow(3, Instance<Vector3>::Of(value));
     return placement;
 }
@@ -144,8 +143,7 @@ void SetBackground(IScene &self, const char *first, const char *second, float mi
 // --- What the editor has noted
 
 Matrix GetPresetCamera(IScene &self, const char *name) {
-    Matrix matrix;
-    matrix.SetIdentity();
+    Matrix matrix = math3d::kIdentity;
     if (!self.GetFiles().GetPresetCamera(name, matrix))
         common::LogWarning("no preset camera named %s found! return indentity matrix", name);
     matrix.RemoveScale();

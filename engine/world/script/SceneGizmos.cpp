@@ -36,8 +36,7 @@ void StartDragging(IScene &self, int index, float x, float y) {
     if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->StartDragging({x, y});
 }
 math3d::Matrix DoDragging(IScene &self, int index, float x, float y) {
-    math3d::Matrix change;
-    change.SetIdentity();
+    math3d::Matrix change = math3d::kIdentity;
     if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->DoDragging({x, y}, change);
     return change;
 }

@@ -1,6 +1,6 @@
 // world.scene: finding models under the mouse, along a ray and in a box.
 
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/math3d/Line.h"
 #include "engine/render/target/IRenderTarget.h"
 #include "engine/script/Extend.h"
@@ -116,10 +116,8 @@ Ref HitModelsByRay(IScene &self, RayArg start, RayArg vector, Opt<bool, true> te
 
 Ref AABBCast(IScene &self, VectorArg<"invalid parameter!"> max, VectorArg<"invalid parameter!"> min,
              Opt<const char *> group) {
-    AABB box;
-    box.SetMinMax(min, max);
     ObjectList models(IsOfKind<TypeId::kModel>);
-    self.AABBCast(box, models, group);
+    self.AABBCast(BoxBetween(min, max), models, group);
     return models.ToList();
 }
 

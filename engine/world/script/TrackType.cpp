@@ -76,8 +76,7 @@ math3d::Vector3 GetScale(ITrack &self, float time) { return Sample(self, time).s
 // --- The keys
 
 Matrix GetKeyTransform(const ITrack &self, int key) {
-    Matrix matrix;
-    matrix.SetIdentity();
+    Matrix matrix = math3d::kIdentity;
     self.GetKeyTransform(matrix, key);
     return matrix;
 }

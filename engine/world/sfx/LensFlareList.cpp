@@ -27,12 +27,11 @@ void ForEachTable(const auto &action) {
 
 // In clip space, y upwards; z is below 0 behind the camera.
 Vector3 Project(const LensFlare &flare, const ICamera &camera) {
-    Vector3 seen = flare.position;
-    math3d::TransformPointAffine(seen, camera.GetRenderCamera().GetViewMatrix());
+    Vector3 seen = Transformed(flare.position, camera.GetRenderCamera().GetViewMatrix());
     seen.z -= flare.bias;
     const math3d::Matrix &projection = camera.GetProjectionMatrix();
     const float w = seen.Dot({projection.m[0][3], projection.m[1][3], projection.m[2][3]}) + projection.m[3][3];
-    const Vector3 clip = math3d::TransformPointAffine(seen, projection);
+    const Vector3 clip = Transformed(seen, projection);
     return w > 0 ? clip / w : clip;
 }
 

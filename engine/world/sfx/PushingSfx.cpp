@@ -1,7 +1,7 @@
 #include "engine/world/sfx/PushingSfx.h"
 
 #include "engine/collision/ISceneCol.h"
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/sfx/data/ForceFxData.h"
 #include "engine/world/space/GraphOperation.h"
@@ -44,12 +44,10 @@ void PhyExplodeSfx::OnStateChanged(SfxState) {
     IScene *scene = GetScene();
     if (state_ != SfxState::Active || !scene || !scene->GetColScene(false)) return;
     const auto &record = GetRecord<PhyExplodeSfxData>();
-    const Vector3 center = GetSpaceNode()->GetWorldPosition(), reach = Vector3{1, 1, 1} * record.affectRadius;
-    AABB box;
-    box.SetMinMax(center - reach, center + reach);
+    const Vector3 center = GetSpaceNode()->GetWorldPosition();
 
     const GraphOperation operation;
-    scene->TriggerOpenModels(box);
+    scene->TriggerOpenModels(CubeAround(center, record.affectRadius));
     if (collision::ISceneCol *physics = scene->GetColScene(false))
         physics->Explode(center, record.affectRadius, kStrengths[std::min(uint32_t(record.strengthType), 3u)]);
 }

@@ -1,12 +1,13 @@
 #include "engine/world/sfx/SpriteFx.h"
 
+#include "engine/math3d/Angles.h"
+#include "engine/math3d/BoxMaking.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SpriteRate.h"
 #include "engine/world/sfx/data/SpriteFxData.h"
 #include "engine/world/space/Transform.h"
 #include "engine/world/track/ITrack.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -19,12 +20,6 @@ namespace {
 constexpr SfxBatchRule kRule = {.isDivisible = true};
 constexpr uint32_t kUpright = 1; // of the direction types; those above it face a direction
 constexpr float kNoLifeSpan = 0.01f;
-
-Color32 Times(Color32 a, Color32 b) {
-    const auto times = [](uint8_t x, uint8_t y) { return uint8_t(x * y / 255); };
-    return {times(a.Alpha(), b.Alpha()), times(a.Red(), b.Red()), times(a.Green(), b.Green()),
-            times(a.Blue(), b.Blue())};
-}
 
 float GetAngleAbout(const Vector3 &axis, const Matrix3 &rotation) {
     const auto &m = rotation.m;
@@ -43,7 +38,7 @@ bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     if (!GeometrySfxBase::InitFromData(base, level)) return false;
     const auto &record = GetRecord<SpriteFxData>();
     utils::Random &random = root_->GetRandom();
-    if (record.randomOrigRotate) startRotation_ = random.NextFloat(0, 1) * std::numbers::pi_v<float>;
+    if (record.randomOrigRotate) startRotation_ = random.NextFloat(0, 1) * math3d::kPi;
     fader_.emplace(record.smoothStartFrame, record.smoothStopFrame);
     fader_->SetTimes(record.smoothStartTime, record.smoothStopTime, lifeSpan_, isEndless_);
     if (!record.texture) {
@@ -66,9 +61,7 @@ bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     if (GetShape().layout == SfxLayout::Fade) writer_.FindFadeParams(GetParams());
 
     const float reach = std::abs(record.radius) * std::hypot(heightRatio_, 1.f);
-    AABB box;
-    box.SetMinMax({-reach, -reach, -reach}, {reach, reach, reach});
-    SetBounds(box);
+    SetBounds(CubeAround({}, reach));
     return true;
 }
 
@@ -116,7 +109,7 @@ Matrix3 SpriteFx::GetOrientation(const math3d::Matrix &cameraWorld) const {
 Color32 SpriteFx::GetColor() const {
     const Color32 color = WithAlphaTimes(GetRecord<SpriteFxData>().colorFrame.Sample(LifeFraction()), alphaPercent_);
     const std::optional<Color32> fade = fader_->GetColor(curTime_, state_, isEndless_);
-    return fade ? Times(color, *fade) : color;
+    return fade ? math3d::MultiplyColors(color, *fade) : color;
 }
 
 float SpriteFx::GetSheetTime() const {

@@ -1,11 +1,15 @@
 #include "engine/world/shadow/ShadowFit.h"
-#include "engine/world/space/Transform.h"
+
+#include "engine/math3d/CameraMatrices.h"
+#include "engine/math3d/Components.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace kivo::world {
 
+using math3d::MakeOrtho;
+using math3d::MakePerspective;
 using math3d::Matrix;
 using math3d::Vector3;
 
@@ -20,21 +24,9 @@ constexpr float kLeastViewDistance = 20;
 constexpr Matrix kLookDown = {{{1, 0, 0, 0}, {0, 0, -1, 0}, {0, 1, 0, 0}, {0, -0.5f, 1.5f, 1}}};
 constexpr float kLookDownNear = 0.4f, kLookDownFar = 2.6f;
 
-Matrix MakeOrtho(float width, float height, float zNear, float zFar) {
-    const float z = 1 / (zFar - zNear);
-    return {{{2 / width, 0, 0, 0}, {0, 2 / height, 0, 0}, {0, 0, z, 0}, {0, 0, -z * zNear, 1}}};
-}
-
-// The slopes are half the width and half the height at a distance of 1.
-Matrix MakePerspective(float slopeX, float slopeY, float zNear, float zFar) {
-    const float z = zFar / (zFar - zNear);
-    return {{{1 / slopeX, 0, 0, 0}, {0, 1 / slopeY, 0, 0}, {0, 0, z, 1}, {0, 0, -z * zNear, 0}}};
-}
-
 Matrix MakeView(Matrix orientation, const Vector3 &position) {
     orientation.SetRow(3, position);
-    orientation.Inverse();
-    return orientation;
+    return Inverted(orientation);
 }
 
 // As something with that orientation sees the box.
@@ -80,11 +72,7 @@ private:
 
 } // namespace
 
-Matrix ShadowCamera::GetShadowMatrix() const {
-    Matrix matrix;
-    Multiply(view, projection, matrix);
-    return matrix;
-}
+Matrix ShadowCamera::GetShadowMatrix() const { return Product(view, projection); }
 
 Matrix MakeLightOrient(const Vector3 &direction) {
     Vector3 right = direction.Cross({0, 1, 0});
@@ -115,10 +103,11 @@ std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Vecto
     viewerAxes.RemoveScale();
     const Vector3 half = SeenFrom(warp.GetOrientation(), casters).half;
     const float zNear = warp.GetDistance(SeenFrom(viewerAxes, casters).min.z, 2 * half.z, rate);
+    const float slopeX = half.x / zNear, slopeY = half.y / zNear;
     // What receives the shadows lies behind the box, as far as in the plain fit.
     const float beyond = std::max(depths.farClip - depths.lightDistanceOffset, 0.f) / half.y;
     return warp.MakeCamera(casters.GetCenter(), zNear + half.z,
-                           MakePerspective(half.x / zNear, half.y / zNear, zNear, zNear + 2 * half.z), beyond);
+                           MakePerspective(1 / slopeX, 1 / slopeY, zNear, zNear + 2 * half.z), beyond);
 }
 
 std::optional<ShadowCamera> FitSphereInPerspective(const ShadowSphere &casters, const Vector3 &direction,
@@ -128,7 +117,7 @@ std::optional<ShadowCamera> FitSphereInPerspective(const ShadowSphere &casters, 
     const auto &[center, radius] = casters;
     const float zNear = warp.GetDistance((center - viewer.GetRow(3)).Length() - radius, 2 * radius, rate);
     const float slope = std::tan(std::asin(radius / (zNear + radius)));
-    return warp.MakeCamera(center, zNear + radius, MakePerspective(slope, slope, zNear, zNear + 2 * radius), 0);
+    return warp.MakeCamera(center, zNear + radius, MakePerspective(1 / slope, 1 / slope, zNear, zNear + 2 * radius), 0);
 }
 
 } // namespace kivo::world

@@ -1,5 +1,6 @@
 #include "engine/world/shapes/Gizmos.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/math3d/Line.h"
 #include "engine/render/target/IRenderTarget.h"
 #include "engine/world/objects/ICamera.h"
@@ -8,7 +9,6 @@
 
 #include <cmath>
 #include <limits>
-#include <numbers>
 
 namespace kivo::world {
 
@@ -139,7 +139,7 @@ class TurnHandle final : public AxisHandle {
         lines.Init(3 * kSegments, 3 * kSegments);
         for (int32_t i = 0; i < 3 * kSegments; ++i) {
             const int32_t axis = i / kSegments, step = i % kSegments;
-            const float angle = 2 * std::numbers::pi_v<float> * float(step) / kSegments;
+            const float angle = math3d::kTurn * float(step) / kSegments;
             const float a = std::cos(angle), b = std::sin(angle);
             lines.SetVertex(i, axis == 0 ? Vector3{0, a, b} : axis == 1 ? Vector3{a, 0, b} : Vector3{a, b, 0});
             lines.SetIndex(2 * i, i);
@@ -150,8 +150,7 @@ class TurnHandle final : public AxisHandle {
         const Vector3 radius = caught_ - GetOrigin();
         const float angle = GetWay(pointer, caught_, axis.Cross(radius).Normalized()) / GetSize();
         change = Matrix::MakeRotation(axis, angle);
-        Vector3 origin = GetOrigin();
-        change.SetRow(3, GetOrigin() - TransformPointAffine(origin, change));
+        change.SetRow(3, GetOrigin() - Transformed(GetOrigin(), change));
     }
 };
 

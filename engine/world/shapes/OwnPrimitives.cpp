@@ -19,9 +19,7 @@ void PrimitivesReleaser::operator()(IPrimitives *primitives) const {
 
 PrimitivesPtr CreatePrimitives(PrimitiveKind kind, uint32_t format) {
     PrimitivesPtr primitives(g_interfaces.renderer->CreatePrimitives(kind, format));
-    math3d::Matrix identity;
-    identity.SetIdentity();
-    if (primitives) primitives->SetWorldMatrix(identity);
+    if (primitives) primitives->SetWorldMatrix(math3d::kIdentity);
     return primitives;
 }
 

@@ -1,7 +1,7 @@
 #include "engine/world/shapes/SpaceLines.h"
 
 #include "engine/device/VertexColor.h"
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IStatesCache.h"
 #include "engine/render/material/ITechnique.h"
@@ -28,9 +28,7 @@ void SpaceLines::OnAttach(ISpaceNode &node) {
     // As good as all of space, and yet its radius is a number.
     constexpr float kFar = 1e15f;
     RegisteredObject::OnAttach(node);
-    AABB everywhere;
-    everywhere.SetMinMax({-kFar, -kFar, -kFar}, {kFar, kFar, kFar});
-    node.SetBounding(everywhere, BoundsSpace::Local);
+    node.SetBounding(CubeAround({}, kFar), BoundsSpace::Local);
 }
 
 // --- Its room
@@ -91,7 +89,7 @@ void SpaceLines::GetVertex(int32_t index, Vector3 &position, Color32 *color) con
 
 void SpaceLines::SetVertexColor(int32_t index, Color32 color) {
     if (!hasVertexColors_ || !HasVertex(index)) return;
-    const uint32_t stored = device::ToVertexColor(color.value);
+    const uint32_t stored = device::ToVertexColor(color);
     std::memcpy(&vertices_[index * GetStride() + sizeof(Vector3)], &stored, sizeof stored);
 }
 

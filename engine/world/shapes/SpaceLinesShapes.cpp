@@ -1,6 +1,6 @@
+#include "engine/math3d/Angles.h"
+#include "engine/math3d/Components.h"
 #include "engine/world/shapes/SpaceLines.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -17,8 +17,6 @@ constexpr float kShaftShare = 0.875f, kHeadShare = 0.025f; // of an arrow's leng
 std::array<Vector3, 7> MakeAxis(float tail, float shaftEnd, float tip, float head, float w) {
     return {{{tail, 0, 0}, {shaftEnd, 0, 0}, {tip, 0, 0}, {head, w, w}, {head, -w, w}, {head, -w, -w}, {head, w, -w}}};
 }
-
-Vector3 Scaled(const Vector3 &a, const Vector3 &b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 void OutlineDivided(const Vector3 &a, const Vector3 &b, const Vector3 &c, int steps, std::vector<Vector3> &ends) {
     if (steps == 0) return void(ends.insert(ends.end(), {a, b, b, c, c, a}));
@@ -51,7 +49,7 @@ void SpaceLines::InitRect(float width, float height) {
 void SpaceLines::InitArc(float radius, float degrees, int32_t segments) {
     if (segments <= 0) return;
     Prepare(LineType::Strip, segments);
-    const float step = degrees * std::numbers::pi_v<float> / 180 / float(segments);
+    const float step = degrees * math3d::kPi / 180 / float(segments);
     for (int32_t i = 0; i <= segments && HasVertex(i); ++i)
         SetVertex(i, {radius * std::cos(float(i) * step), radius * std::sin(float(i) * step), 0});
 }

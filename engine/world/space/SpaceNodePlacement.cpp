@@ -151,10 +151,7 @@ void SpaceNode::SetWorldTransform(const Transform &transform) {
 
 const Matrix &SpaceNode::GetInverseWorldMatrix() const {
     Matrix &inverse = GetExtras().inverseWorldMatrix;
-    if (Refresh(kInverseWorldMatrix)) {
-        inverse = GetWorldMatrix();
-        inverse.Inverse();
-    }
+    if (Refresh(kInverseWorldMatrix)) inverse = Inverted(GetWorldMatrix());
     return inverse;
 }
 

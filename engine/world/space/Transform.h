@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/math3d/Components.h"
 #include "engine/math3d/Matrix.h"
 
 #include <cstdint>
@@ -44,38 +45,6 @@ struct Transform {
     // The most by which a length grows, whatever the signs.
     float GetLargestScale() const;
 };
-
-constexpr math3d::Vector3 Scaled(const math3d::Vector3 &v, const math3d::Vector3 &scale) {
-    return {v.x * scale.x, v.y * scale.y, v.z * scale.z};
-}
-
-// What a scale of 0 has flattened cannot be had back: that component stays.
-constexpr math3d::Vector3 Unscaled(const math3d::Vector3 &v, const math3d::Vector3 &scale) {
-    const auto divide = [](float value, float divisor) { return divisor != 0 ? value / divisor : value; };
-    return {divide(v.x, scale.x), divide(v.y, scale.y), divide(v.z, scale.z)};
-}
-
-constexpr math3d::Vector3 Min(const math3d::Vector3 &a, const math3d::Vector3 &b) {
-    return {b.x < a.x ? b.x : a.x, b.y < a.y ? b.y : a.y, b.z < a.z ? b.z : a.z};
-}
-
-constexpr math3d::Vector3 Max(const math3d::Vector3 &a, const math3d::Vector3 &b) {
-    return {a.x < b.x ? b.x : a.x, a.y < b.y ? b.y : a.y, a.z < b.z ? b.z : a.z};
-}
-
-// v x rotation
-inline math3d::Vector3 Turned(const math3d::Vector3 &v, const math3d::Matrix3 &rotation) {
-    return rotation.GetRow(0) * v.x + rotation.GetRow(1) * v.y + rotation.GetRow(2) * v.z;
-}
-
-// v x the transpose of the rotation
-inline math3d::Vector3 TurnedBack(const math3d::Vector3 &v, const math3d::Matrix3 &rotation) {
-    return {v.Dot(rotation.GetRow(0)), v.Dot(rotation.GetRow(1)), v.Dot(rotation.GetRow(2))};
-}
-
-constexpr math3d::Matrix3 Transposed(const math3d::Matrix3 &r) {
-    return {{{r.m[0][0], r.m[1][0], r.m[2][0]}, {r.m[0][1], r.m[1][1], r.m[2][1]}, {r.m[0][2], r.m[1][2], r.m[2][2]}}};
-}
 
 inline Transform Transform::FromMatrix(const math3d::Matrix &matrix) {
     Transform result;
@@ -167,7 +136,7 @@ inline math3d::Vector3 Transform::InverseTransformPoint(const math3d::Vector3 &p
 }
 
 inline float Transform::GetLargestScale() const {
-    const float x = __builtin_fabsf(scale.x), y = __builtin_fabsf(scale.y), z = __builtin_fabsf(scale.z);
+    const auto [x, y, z] = Abs(scale);
     const float larger = x < y ? y : x;
     return larger < z ? z : larger;
 }

@@ -53,7 +53,7 @@ void PlantGroup::ComputeBoxes() {
 void PlantGroup::Place(const math3d::Matrix &placement) {
     using math3d::detail::Float4;
     using math3d::detail::LoadRow;
-    if (placement == math3d::Matrix{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}}) return;
+    if (placement == math3d::kIdentity) return;
     const auto &m = placement.m;
     for (PlantVertex &plant : vertices) {
         const Float4 x = LoadRow(plant.columns[0]), y = LoadRow(plant.columns[1]), z = LoadRow(plant.columns[2]);

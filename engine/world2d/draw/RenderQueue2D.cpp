@@ -1,6 +1,6 @@
 #include "engine/world2d/draw/RenderQueue2D.h"
 
-#include "engine/device/KivoDevice.h"
+#include "engine/device/VertexColor.h"
 #include "engine/math3d/Affine.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/geometry/IVertexPool.h"
@@ -47,17 +47,10 @@ void WriteVertices(const Quad &quad, Vertex2D *out) {
     });
 }
 
-device::KivoDevice *FindDevice() { return g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr; }
-
 const VertexPoolMgr::DynamicPool &GetDynamicPool() { return World2D::Instance().GetVertexPools().GetDynamicPool(); }
 QuadBatchPool2D &GetBatchPool() { return World2D::Instance().GetBatchPool(); }
 
 } // namespace
-
-uint32_t ToVertexColor(math3d::Color32 color) {
-    const device::KivoDevice *device = FindDevice();
-    return device ? device->ConvertColor(color.value) : color.value;
-}
 
 RenderQueue2D::RenderQueue2D() = default;
 RenderQueue2D::~RenderQueue2D() = default;
@@ -97,8 +90,8 @@ void RenderQueue2D::BeginPass() {
 void RenderQueue2D::PlaceCamera() {
     math3d::Vector2 center = view_.center;
     // Where the middles of the pixels lie at whole numbers, all is drawn half a pixel further up and to the left.
-    if (int32_t width, height;
-        FindDevice()->GetCaps().halfPixelOffset && g_interfaces.renderer->GetCurrentTargetSize(width, height))
+    if (int32_t width, height; device::KivoDevice::Current()->GetCaps().halfPixelOffset &&
+                               g_interfaces.renderer->GetCurrentTargetSize(width, height))
         center = center + math3d::Vector2{view_.size.x / float(width), view_.size.y / float(height)} * 0.5f;
     Matrix place;
     place.MakeOrient({0, 0, -1}, {0, -1, 0});
@@ -139,7 +132,7 @@ void RenderQueue2D::BeginBatch(const Look &look) {
 void RenderQueue2D::WriteWaiting() {
     const uint32_t count = std::exchange(waitingCount_, 0);
     if (!GetDynamicPool().pool->GrowDraw(batch_.record, 4 * count, 2 * count)) {
-        batch_ = SubmitQuads(count, look_, kIdentity);
+        batch_ = SubmitQuads(count, look_, math3d::kIdentity);
         batchSize_ = 0;
         if (!batch_.vertices) return;
     }
@@ -174,10 +167,10 @@ void RenderQueue2D::DrawBlock(const PoolBlock &block, math3d::Color32 color, con
 
 void RenderQueue2D::DrawOutline(const math3d::Rect &rect) {
     Flush();
-    const Room room = SubmitDynamic(GetBatchPool().Acquire(Look()), kIdentity, PrimitiveType::LineStrip, 4, 4);
+    const Room room = SubmitDynamic(GetBatchPool().Acquire(Look()), math3d::kIdentity, PrimitiveType::LineStrip, 4, 4);
     if (!room.vertices) return;
-    const uint32_t grey = ToVertexColor(0xffaaaaaa);
-    WriteVertices({&kIdentity, rect, {}, {grey, grey, grey, grey}}, room.vertices);
+    const uint32_t grey = device::ToVertexColor(0xffaaaaaa);
+    WriteVertices({&math3d::kIdentity, rect, {}, {grey, grey, grey, grey}}, room.vertices);
     std::ranges::copy(std::array<uint16_t, 5>{0, 1, 2, 3, 0}, room.indices);
 }
 

@@ -1,6 +1,8 @@
 #include "engine/world2d/objects/ImageQuad2D.h"
 
+#include "engine/device/VertexColor.h"
 #include "engine/math3d/Affine.h"
+#include "engine/math3d/ColorChannels.h"
 #include "engine/render/material/IMaterial.h"
 
 #include <cmath>
@@ -8,12 +10,6 @@
 namespace kivo::world2d {
 
 using math3d::Color32;
-
-static Color32 Modulate(Color32 a, Color32 b) {
-    const auto times = [](uint8_t x, uint8_t y) { return uint8_t(float(x) * (1.0f / 255) * float(y)); };
-    return {times(a.Alpha(), b.Alpha()), times(a.Red(), b.Red()), times(a.Green(), b.Green()),
-            times(a.Blue(), b.Blue())};
-}
 
 ImageQuad2D::ImageQuad2D(const char *name, ObjectKind kind) : SpaceObject2D(name, kind) {
     cornerColors_.fill(0xffffffff);
@@ -93,7 +89,7 @@ void ImageQuad2D::SetVertexColor(uint32_t corner, Color32 color) {
 
 void ImageQuad2D::OnColorChanged() {
     for (uint32_t corner = 0; corner < kCornerCount; ++corner)
-        quad_.colors[corner] = ToVertexColor(Modulate(cornerColors_[corner], GetColor()));
+        quad_.colors[corner] = device::ToVertexColor(math3d::MultiplyColors(cornerColors_[corner], GetColor()));
 }
 
 void ImageQuad2D::Render(RenderQueue2D &queue) {

@@ -1,7 +1,9 @@
 #include "engine/world2d/particle/Emitter2D.h"
 
+#include "engine/device/VertexColor.h"
 #include "engine/math3d/Affine.h"
 #include "engine/math3d/ColorChannels.h"
+#include "engine/math3d/Components.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/world2d/anim/Periods.h"
 #include "engine/world2d/draw/RenderQueue2D.h"
@@ -133,7 +135,7 @@ Particle2D Emitter2D::MakeParticle(const Particle2D &origin) {
         particle.sizeRate = (s.endSize - size) / particle.life;
         particle.spinRate = (s.endSpin - spin) / particle.life;
     }
-    particle.birthColor = ToVertexColor(color);
+    particle.birthColor = device::ToVertexColor(color);
     return particle;
 }
 
@@ -148,8 +150,7 @@ void Emitter2D::UpdateParticles(float time) {
         particle.age += time;
         if (!(particle.age <= particle.life)) continue;
         Move(particle, time, {place.x, place.y}, gravityDir);
-        least = {std::min(least.x, particle.position.x), std::min(least.y, particle.position.y)};
-        most = {std::max(most.x, particle.position.x), std::max(most.y, particle.position.y)};
+        least = Min(least, particle.position), most = Max(most, particle.position);
         largest = std::max(largest, std::max(std::abs(particle.scale.x), std::abs(particle.scale.y)));
         *kept++ = particle;
     }
@@ -172,9 +173,9 @@ void Emitter2D::Render(RenderQueue2D &queue) {
     if (particles_.empty() || !queue.Sees(GetBounds())) return;
     const Look look = {.texture = texture_.get(),
                        .blending = Blending(std::min(uint32_t(settings_.blendMode), uint32_t(Blending::None)))};
-    const uint32_t endColor = ToVertexColor(settings_.endColor);
+    const uint32_t endColor = device::ToVertexColor(settings_.endColor);
     for (size_t left = particles_.size(); left > 0;) {
-        const auto vertices = queue.DrawQuads(left, look, Follows() ? GetNode()->GetWorldMatrix() : kIdentity);
+        const auto vertices = queue.DrawQuads(left, look, Follows() ? GetNode()->GetWorldMatrix() : math3d::kIdentity);
         if (vertices.empty()) break;
         for (size_t first = 0; first < vertices.size(); first += 4)
             WriteVertices(particles_[--left], endColor, &vertices[first]);

@@ -16,7 +16,7 @@ struct Particle2D {
     float age = 0, life = 0;
     float radialAccel = 0, tangentialAccel = 0, gravity = 0;
     float sizeRate = 0, spinRate = 0;
-    uint32_t birthColor = 0; // from ToVertexColor
+    uint32_t birthColor = 0; // from device::ToVertexColor
 };
 
 // Gives birth to square particles at a fixed rate, and moves and draws them. One seed and the same frame times give the

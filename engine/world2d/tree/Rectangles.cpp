@@ -10,19 +10,14 @@ using math3d::Vector2;
 
 namespace {
 
-// Its sign tells on which side of the line the point lies.
-float Orient(Vector2 from, Vector2 to, Vector2 point) {
-    return (to.y - from.y) * (point.x - from.x) - (point.y - from.y) * (to.x - from.x);
-}
-
 bool IsOnSegment(Vector2 from, Vector2 to, Vector2 point) {
-    return std::abs(Orient(from, to, point)) < kTolerance && //
+    return std::abs((point - from).Cross(to - from)) < kTolerance && //
            std::min(from.x, to.x) <= point.x && point.x <= std::max(from.x, to.x) &&
            std::min(from.y, to.y) <= point.y && point.y <= std::max(from.y, to.y);
 }
 
 bool Separates(Vector2 from, Vector2 to, Vector2 a, Vector2 b) {
-    return Orient(from, to, a) * Orient(from, to, b) < kTolerance;
+    return (a - from).Cross(to - from) * (b - from).Cross(to - from) < kTolerance;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "engine/world2d/tree/SpaceNode2D.h"
 
 #include "engine/common/memory/Pooled.h"
+#include "engine/math3d/Components.h"
 #include "engine/world2d/anim/Animation2D.h"
 #include "engine/world2d/tree/Canvas.h"
 #include "engine/world2d/tree/SpaceObject2D.h"
@@ -15,10 +16,10 @@ namespace {
 // Its scale is the length of its axes, its rotation their directions, which need not be at right angles. So the two
 // together are the whole, also under an ancestor that is squashed and turned.
 Matrix TakeInherited(const Matrix &parent, int32_t flags) {
-    Matrix inherited = kIdentity;
+    Matrix inherited = math3d::kIdentity;
     for (int row = 0; row < 3; ++row) {
         const Vector3 axis = parent.GetRow(row);
-        const Vector3 direction = flags & InheritRotation ? axis.Normalized() : kIdentity.GetRow(row);
+        const Vector3 direction = flags & InheritRotation ? axis.Normalized() : math3d::kIdentity.GetRow(row);
         inherited.SetRow(row, flags & InheritScale ? direction * axis.Length() : direction);
     }
     if (flags & InheritPosition) inherited.SetRow(3, parent.GetRow(3));
@@ -49,9 +50,7 @@ bool SpaceNode2D::IsWithin(const SpaceNode2D &other) const {
     return node;
 }
 
-void SpaceNode2D::Scale(const Vector3 &factors) {
-    SetScale({local_.scale.x * factors.x, local_.scale.y * factors.y, local_.scale.z * factors.z});
-}
+void SpaceNode2D::Scale(const Vector3 &factors) { SetScale(Scaled(local_.scale, factors)); }
 
 void SpaceNode2D::SetVisible(bool on) {
     isVisible_ = on;

@@ -109,7 +109,7 @@ private:
     // steady frame allocates nothing.
     static inline std::vector<SpaceNode2D *> s_waiting;
 
-    math3d::Matrix world_ = kIdentity;
+    math3d::Matrix world_ = math3d::kIdentity;
     Transform2D local_;
     uint8_t dirty_ = Reshaped; // if it is, so is all that hangs below
     bool areBoundsStale_ = true;

@@ -4,8 +4,6 @@
 
 namespace kivo::world2d {
 
-inline constexpr math3d::Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
-
 // Scale first, then rotation, then position.
 struct Transform2D {
     math3d::Vector3 position;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/space/VisibleObject.h"
 
@@ -80,17 +80,11 @@ protected:
 
 using Probe = BasicProbe<world::IVisibleObject>;
 
-inline AABB BoxAround(const math3d::Vector3 &center, float half) {
-    AABB box;
-    box.SetMinMax(center - math3d::Vector3{half, half, half}, center + math3d::Vector3{half, half, half});
-    return box;
-}
-
 // Adds the object to the scene as a cube around that place.
 template <class Object>
 Object &Place(world::IScene &scene, Object *object, const math3d::Vector3 &position, float half = 1) {
     world::ISpaceNode *node = scene.AddObject(object);
-    node->SetBounding(BoxAround({}, half), world::BoundsSpace::Local);
+    node->SetBounding(CubeAround({}, half), world::BoundsSpace::Local);
     node->SetPosition(position);
     return *object;
 }

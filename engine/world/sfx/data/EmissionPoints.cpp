@@ -1,6 +1,7 @@
 #include "engine/world/sfx/data/EmissionPoints.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/Components.h"
 #include "engine/world/track/TrackFactory.h"
 #include "engine/world/track/TrackSampled.h"
 
@@ -24,16 +25,15 @@ TrackPtr LoadSampledTrack(const std::string &path) {
     return nullptr;
 }
 
-float Cross2D(Vector2 o, Vector2 p, Vector2 q) { return (q.y - o.y) * (p.x - o.x) - (p.y - o.y) * (q.x - o.x); }
-
 // Touching counts.
 bool SegmentsIntersect(Vector2 a, Vector2 b, Vector2 c, Vector2 d) {
     const auto overlap = [&](float Vector2::*axis) {
         return std::max(a.*axis, b.*axis) >= std::min(c.*axis, d.*axis) &&
                std::max(c.*axis, d.*axis) >= std::min(a.*axis, b.*axis);
     };
-    return overlap(&Vector2::x) && overlap(&Vector2::y) && Cross2D(c, a, d) * Cross2D(c, b, d) <= 0 &&
-           Cross2D(a, c, b) * Cross2D(a, d, b) <= 0;
+    const Vector2 first = b - a, second = d - c;
+    return overlap(&Vector2::x) && overlap(&Vector2::y) && (a - c).Cross(second) * (b - c).Cross(second) <= 0 &&
+           (c - a).Cross(first) * (d - a).Cross(first) <= 0;
 }
 
 struct Shape {
@@ -45,9 +45,8 @@ struct Shape {
         }
         Vector2 max = min = corners.back(), previous = corners.back();
         for (const Vector2 corner : corners) {
-            min = {std::min(min.x, corner.x), std::min(min.y, corner.y)};
-            max = {std::max(max.x, corner.x), std::max(max.y, corner.y)};
-            area += Cross2D({}, previous, corner);
+            min = Min(min, corner), max = Max(max, corner);
+            area += previous.Cross(corner);
             previous = corner;
         }
         size = max - min;

@@ -34,7 +34,6 @@ namespace {
 
 constexpr int32_t kDrawCountKind = 2;
 constexpr uint64_t kKeySeed = 0x9747b28c;
-constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
 uint64_t HashOf(const auto &values) {
     return sys::MurmurHash64A(std::data(values), std::size(values) * sizeof(values[0]), kKeySeed);
@@ -342,10 +341,10 @@ void GeometrySfxBase::SubmitRenderItem(render::ISceneContext &context, const Mat
     render::IRenderContext &item = *GetRenderItem();
     if (roundRadius_ != 0 && GetRecord<Record>().depthBiasWorld == 0 && GetViewer() && GetSpaceNode())
         item.SetDepthBias(GetRoundDepthBias(*GetViewer(), GetSpaceNode()->GetWorldPosition(), roundRadius_));
-    item.SetWorldMatrix(world ? *world : kIdentity);
+    item.SetWorldMatrix(world ? *world : math3d::kIdentity);
     draws_.push_back(instances);
     Offer(context, item, instances);
-    if (hasGlow_ && !instances) SubmitGlow(context, world ? *world : kIdentity);
+    if (hasGlow_ && !instances) SubmitGlow(context, world ? *world : math3d::kIdentity);
 }
 
 // The glow belongs to the main view.

@@ -1,6 +1,7 @@
 #include "engine/world/sfx/models/Clusters.h"
 
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/Angles.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/sfx/SfxFileChain.h"
@@ -9,15 +10,12 @@
 #include "engine/world/sfx/models/SfxModels.h"
 #include "engine/world/space/Transform.h"
 
-#include <numbers>
-
 namespace kivo::world {
 
+using math3d::kPi;
 using math3d::Vector3;
 
 namespace {
-
-constexpr float kPi = std::numbers::pi_v<float>;
 
 // The pitch counts from straight up.
 Vector3 ToDirection(float yaw, float pitch) {
@@ -53,15 +51,13 @@ bool ClusterSfxBase::InitFromData(const SfxBaseData &base, int level) {
             DrawScale()};
         Reset(i);
     }
-    AABB box;
-    box.SetMinMax(Min(-half, half), Max(-half, half));
-    GetSpaceNode()->SetBounding(box, BoundsSpace::Local);
+    GetSpaceNode()->SetBounding(BoxBetween(-Abs(half), Abs(half)), BoundsSpace::Local);
     return true;
 }
 
 Vector3 ClusterSfxBase::DrawHeading() const {
     const float steepest = GetRecord<ClusterSfxBaseData>().updownAngle;
-    const float yaw = root_->GetRandom().NextFloat(0, 2 * kPi);
+    const float yaw = root_->GetRandom().NextFloat(0, math3d::kTurn);
     return ToDirection(yaw, root_->GetRandom().NextFloat(kPi / 2 - steepest, kPi / 2 + steepest));
 }
 
@@ -108,7 +104,7 @@ void ClusterSfxBase::AdvanceTime() {
 // The distance to the nearest face; not above 0 outside.
 float ClusterSfxBase::GetDepth(const Vector3 &position) const {
     const Vector3 offset = position - center_;
-    const Vector3 room = GetRecord<ClusterSfxBaseData>().regionSize - Max(offset, -offset);
+    const Vector3 room = GetRecord<ClusterSfxBaseData>().regionSize - Abs(offset);
     return room.x > 0 && room.y > 0 && room.z > 0 ? std::min({room.x, room.y, room.z}) : 0;
 }
 
@@ -117,7 +113,7 @@ void ClusterSfxBase::Respawn(size_t index) {
     const Vector3 &half = GetRecord<ClusterSfxBaseData>().regionSize;
     Member &member = members_[index];
     member.scale = DrawScale();
-    const float yaw = root_->GetRandom().NextFloat(0, 2 * kPi);
+    const float yaw = root_->GetRandom().NextFloat(0, math3d::kTurn);
     Vector3 offset = ToDirection(yaw, root_->GetRandom().NextFloat(0, kPi)) * std::max({half.x, half.y, half.z});
     offset.y *= steepest_;
     member.position = center_ + offset;

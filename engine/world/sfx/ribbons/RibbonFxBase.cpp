@@ -1,5 +1,6 @@
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
 
+#include "engine/math3d/BoxMaking.h"
 #include "engine/world/sfx/data/GeometrySfxBaseData.h"
 #include "engine/world/sfx/draw/SfxQuads.h"
 
@@ -9,8 +10,7 @@ using math3d::Vector3;
 
 void RibbonFxBase::SetReach(const Vector3 &min, const Vector3 &max, float margin, const math3d::Matrix *toWorld) {
     const Vector3 rim = Vector3{1, 1, 1} * std::abs(margin);
-    AABB box;
-    box.SetMinMax(min - rim, max + rim);
+    AABB box = BoxBetween(min - rim, max + rim);
     if (toWorld) box.Transform(*toWorld);
     box.Transform(GetSpaceNode()->GetInverseWorldMatrix());
     SetBounds(box);

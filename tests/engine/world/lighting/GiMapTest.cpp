@@ -39,7 +39,7 @@ protected:
     bool Load(const std::string &bytes, DynamicGiMap::Colors colors = DynamicGiMap::Colors::Halves) {
         return map.Load({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()}, colors);
     }
-    float LevelAt(const Vector3 &center, float half = 1) const { return map.Sample(BoxAround(center, half))[0].x; }
+    float LevelAt(const Vector3 &center, float half = 1) const { return map.Sample(CubeAround(center, half))[0].x; }
 
     CapturedLog log;
     GiMapFile file;
@@ -57,7 +57,7 @@ TEST_F(GiMapTest, WeighsTheCellsInTheMiddleOfABox) {
         {{111.5f, 5, 5}, 10, 0.75f}, {{110, 10, 10}, 1000, 3.5f}, {{115, 15, 5}, 0, 3},  // it weighs nothing
         {{120, 20, 20}, 0, 7},       {{150, 5, 5}, 1, 50},        {{-5, 5, 5}, 1, -1},   {{NAN, 5, 5}, 1, -1}};
     for (const auto &row : cases) EXPECT_NEAR(LevelAt(row.center, row.half), row.level, 1e-4) << &row - cases;
-    EXPECT_EQ(map.Sample(BoxAround({50, 50, 50}, 0)), file.volumes[1].probes[0]);
+    EXPECT_EQ(map.Sample(CubeAround({50, 50, 50}, 0)), file.volumes[1].probes[0]);
 
     file.hasFloats = true;
     file.volumes[1].probes[0][0].x = 70000;

@@ -11,7 +11,6 @@ namespace {
 
 using math3d::Line3;
 using math3d::Vector3;
-using tests::BoxAround;
 
 class OctreeTest : public testing::Test, protected Octree<unsigned>::IQueryCallBack {
 protected:
@@ -32,21 +31,21 @@ protected:
     }
 
     std::vector<AABB> boxes;
-    Octree<unsigned> tree{BoxAround({}, 16), [this](unsigned item) { return boxes[item]; }};
+    Octree<unsigned> tree{CubeAround({}, 16), [this](unsigned item) { return boxes[item]; }};
     std::vector<unsigned> reached;
     float answer = 1;
     bool finished = false;
 };
 
 TEST_F(OctreeTest, SplitsAtThirtyTwoItemsAndFourTimesAtMost) {
-    Insert(BoxAround({}, 1), 30);
-    Insert(BoxAround({0.1f, 0.1f, 0.1f}, 0.1f)); // touches the middle planes from above
+    Insert(CubeAround({}, 1), 30);
+    Insert(CubeAround({0.1f, 0.1f, 0.1f}, 0.1f)); // touches the middle planes from above
     EXPECT_EQ(tree.GetNodeCount(), 1);
-    Insert(BoxAround({-0.1f, 5, 5}, 0.1f)); // and from below
+    Insert(CubeAround({-0.1f, 5, 5}, 0.1f)); // and from below
     EXPECT_EQ(tree.GetNodeCount(), 2);
     EXPECT_EQ(tree.GetRootItemCount(), 31);
 
-    Insert(BoxAround({0.1f, 0.1f, 0.1f}, 0.1f), 200);
+    Insert(CubeAround({0.1f, 0.1f, 0.1f}, 0.1f), 200);
     testing::internal::CaptureStderr();
     tree.Dump();
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
@@ -58,7 +57,7 @@ TEST_F(OctreeTest, ARayReachesAllThatItMayHitAndLittleElse) {
     std::mt19937 random(7);
     std::uniform_real_distribution<float> coordinate(-15, 15);
     const auto anywhere = [&] { return Vector3{coordinate(random), coordinate(random), coordinate(random)}; };
-    for (int i = 0; i < 20000; ++i) Insert(BoxAround(anywhere(), 0.05f));
+    for (int i = 0; i < 20000; ++i) Insert(CubeAround(anywhere(), 0.05f));
     for (unsigned target = 0; target < 200; ++target) {
         const Vector3 start = anywhere() * 3;
         const auto found = Query({start, boxes[target].GetCenter() - start});
@@ -68,8 +67,8 @@ TEST_F(OctreeTest, ARayReachesAllThatItMayHitAndLittleElse) {
 }
 
 TEST_F(OctreeTest, ANearHitSparesWhatIsFartherAndZeroEndsTheWalk) {
-    Insert(BoxAround({-14.5f, 1, 1}, 0.1f), 32);
-    Insert(BoxAround({14.5f, 1, 1}, 0.1f), 32);
+    Insert(CubeAround({-14.5f, 1, 1}, 0.1f), 32);
+    Insert(CubeAround({14.5f, 1, 1}, 0.1f), 32);
     const Line3 segment = {{-20, 1, 1}, {40, 0, 0}};
     EXPECT_EQ(Query(segment).size(), 64u);
     answer = 0.2f;
@@ -81,8 +80,8 @@ TEST_F(OctreeTest, ANearHitSparesWhatIsFartherAndZeroEndsTheWalk) {
 }
 
 TEST_F(OctreeTest, RebuildingMovesThePlaneThatAFloorLiesIn) {
-    for (int i = 0; i < 40; ++i) Insert(BoxAround({float(i % 8) + 2.5f, 0, float(i / 8) + 2.5f}, 0.2f));
-    Insert(BoxAround({5, 5, 5}, 0.2f), 40);
+    for (int i = 0; i < 40; ++i) Insert(CubeAround({float(i % 8) + 2.5f, 0, float(i / 8) + 2.5f}, 0.2f));
+    Insert(CubeAround({5, 5, 5}, 0.2f), 40);
     tree.Rebuild(0.6f);
     EXPECT_EQ(tree.GetRootItemCount(), 40);
     tree.Rebuild(0.5f);

@@ -43,7 +43,7 @@ TEST_F(HierarchyTest, BlocksComeAndGoButTheFirstStays) {
     EXPECT_EQ(Add(5), spheres[5]);
     EXPECT_EQ(Add(9), spheres[9]);
     for (int i = 1; i < 1024; ++i) store.RemoveSphere(spheres[i]);
-    EXPECT_THAT(Find(&BSHierarchy::QueryBox, BoxAround({}, 1)), testing::ElementsAre(0, 2048));
+    EXPECT_THAT(Find(&BSHierarchy::QueryBox, CubeAround({}, 1)), testing::ElementsAre(0, 2048));
     store.RemoveSphere(spheres[2048]);
     store.RemoveSphere(spheres[0]);
     EXPECT_EQ(store.GetBlockCount(), 1);
@@ -96,7 +96,7 @@ TEST_F(HierarchyTest, BoxesAndSegmentsMeetWhatTheyTouch) {
     const Vector3 centers[] = {{3, 0, 0},     {3.01f, 0, 0}, {-0.5f, 0, 0}, {2, 1, 0},
                                {2, 1.01f, 0}, {10.5f, 0, 0}, {0, kNan, 0}};
     for (const Vector3 &center : centers) Add(int(&center - centers), center);
-    EXPECT_THAT(Find(&BSHierarchy::QueryBox, BoxAround({}, 2)), testing::ElementsAre(0, 2, 3, 4));
+    EXPECT_THAT(Find(&BSHierarchy::QueryBox, CubeAround({}, 2)), testing::ElementsAre(0, 2, 3, 4));
     EXPECT_THAT(Find(&BSHierarchy::QuerySegment, math3d::Line3{{}, {10, 0, 0}}), testing::ElementsAre(0, 1, 3));
 }
 
@@ -108,7 +108,7 @@ TEST_F(HierarchyTest, AVisitorMayDestroyWhatIsStillToCome) {
         if (&found == probes[0]) SafeReleaseWithChildren(*probes[1]);
         return false; // casts go on all the same
     });
-    scene->AABBCast(BoxAround({}, 1), destroy);
+    scene->AABBCast(CubeAround({}, 1), destroy);
     EXPECT_EQ(journal.Take(), "a.found c.found");
 }
 

@@ -92,7 +92,7 @@ TEST_F(QueryTest, CastsFindObjectsAndInstances) {
     Add("outside", {0, 0, -20}, "some");
     Add("mirrored", {0, 14, 20}).GetSpaceNode()->SetScale({-5, -5, -5});
 
-    const AABB box = BoxAround({0, 0, 20}, 10);
+    const AABB box = CubeAround({0, 0, 20}, 10);
     scene->AABBCast(box, collect);
     EXPECT_EQ(TakeFound(), "forest0 forest2 mirrored probe");
     scene->AABBCast(box, collect, "some");
@@ -118,11 +118,11 @@ TEST_F(QueryTest, ItsBoundsAreThoseThatWereSet) {
     EXPECT_EQ(std::pair(max, min), std::pair(Vector3{}, Vector3{}));
 
     ISpaceNode &root = *scene->GetRootNode(), *layer = new SceneNode;
-    layer->SetBounding(BoxAround({10, 0, 0}, 2), BoundsSpace::Local);
+    layer->SetBounding(CubeAround({10, 0, 0}, 2), BoundsSpace::Local);
     root.AddChild(layer, false);
-    layer->SetBounding(BoxAround({}, 99), BoundsSpace::Local);
+    layer->SetBounding(CubeAround({}, 99), BoundsSpace::Local);
     EXPECT_TRUE(log.Has("Can't change aabb of scene node!"));
-    root.FindChild("Preload")->SetBounding(BoxAround({}, 1), BoundsSpace::Local);
+    root.FindChild("Preload")->SetBounding(CubeAround({}, 1), BoundsSpace::Local);
     scene->GetSize(max, min);
     EXPECT_EQ(std::pair(max, min), std::pair(Vector3{12, 2, 2}, Vector3{-1, -2, -2}));
 }

@@ -95,7 +95,7 @@ TEST_F(ViewTest, FogCullsTheModelsThatItHides) {
     for (const auto &row : cases) {
         scene->GetEnvironment().fogCulling = row.culling;
         scene->SetFogParams(row.fog);
-        model.GetSpaceNode()->SetBounding(BoxAround({}, row.radius / std::sqrt(3.f)), BoundsSpace::Local);
+        model.GetSpaceNode()->SetBounding(CubeAround({}, row.radius / std::sqrt(3.f)), BoundsSpace::Local);
         EXPECT_EQ(Frame(), std::string(row.isDrawn ? "model.opaque " : "") + "clear.opaque probe.opaque")
             << &row - cases;
     }

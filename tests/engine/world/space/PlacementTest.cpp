@@ -168,14 +168,14 @@ TEST_F(PlacementTest, SlidesAndTurns) {
 }
 
 TEST_F(PlacementTest, BoundsGoBothWaysBetweenTheSpaces) {
-    child->SetBounding(BoxAround({0, 0, 1}, 1), BoundsSpace::Local);
+    child->SetBounding(CubeAround({0, 0, 1}, 1), BoundsSpace::Local);
     EXPECT_THAT(child->GetBounding(BoundsSpace::World).min, IsNear({10, -3, -2}));
     EXPECT_THAT(child->GetBounding(BoundsSpace::World).max, IsNear({18, 3, 2}));
     parent->SetPosition({});
     EXPECT_THAT(child->GetBounding(BoundsSpace::Parent).max, IsNear({8, 3, 2}));
     EXPECT_TRUE(log.Has("We don't support get aabb in parent space currently!"));
 
-    child->SetBounding(BoxAround({}, 12), BoundsSpace::World);
+    child->SetBounding(CubeAround({}, 12), BoundsSpace::World);
     EXPECT_THAT(child->GetBounding(BoundsSpace::Local).half, IsNear({6, 4, 3}));
 
     child->SetBounding({.valid = 0}, BoundsSpace::World);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/math3d/Vector.h"
+
+// Vectors, component by component.
+
+namespace kivo::math3d {
+
+constexpr Vector3 Scaled(const Vector3 &v, const Vector3 &scale) {
+    return {v.x * scale.x, v.y * scale.y, v.z * scale.z};
+}
+
+// What a scale of 0 has flattened cannot be had back: that component stays.
+constexpr Vector3 Unscaled(const Vector3 &v, const Vector3 &scale) {
+    const auto divide = [](float value, float divisor) { return divisor != 0 ? value / divisor : value; };
+    return {divide(v.x, scale.x), divide(v.y, scale.y), divide(v.z, scale.z)};
+}
+
+// Where b is no number, both give a.
+constexpr Vector3 Min(const Vector3 &a, const Vector3 &b) {
+    return {b.x < a.x ? b.x : a.x, b.y < a.y ? b.y : a.y, b.z < a.z ? b.z : a.z};
+}
+constexpr Vector3 Max(const Vector3 &a, const Vector3 &b) {
+    return {a.x < b.x ? b.x : a.x, a.y < b.y ? b.y : a.y, a.z < b.z ? b.z : a.z};
+}
+constexpr Vector2 Min(const Vector2 &a, const Vector2 &b) { return {b.x < a.x ? b.x : a.x, b.y < a.y ? b.y : a.y}; }
+constexpr Vector2 Max(const Vector2 &a, const Vector2 &b) { return {a.x < b.x ? b.x : a.x, a.y < b.y ? b.y : a.y}; }
+
+inline Vector3 Abs(const Vector3 &v) { return {__builtin_fabsf(v.x), __builtin_fabsf(v.y), __builtin_fabsf(v.z)}; }
+
+} // namespace kivo::math3d
