@@ -2,9 +2,10 @@
 
 #include "engine/common/Hash.h"
 #include "engine/game/IGame.h"
-#include "engine/utils/IUtils.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/WorldClock.h"
 #include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/sfx/SfxFileChain.h"
@@ -26,11 +27,6 @@ namespace {
 
 int g_liveEffects = 0;
 
-double GetRealSeconds() {
-    const utils::IUtils *utils = common::g_interfaces.utils;
-    return utils ? utils->GetTimeMs() / 1000 : 0;
-}
-
 bool StandsStill(const TrackBase &track) {
     for (const TrackBase *link = &track; link; link = TrackBase::Of(link->GetParent(false)))
         if (!link->IsStatic()) return false;
@@ -49,8 +45,7 @@ void AddBounds(const SpaceNode &node, const math3d::Matrix *transform, std::opti
     if (node.HasBounding()) {
         AABB box = node.GetBounding(BoundsSpace::World);
         if (transform) box.Transform(*transform);
-        if (sum) box.SetMinMax(Min(box.min, sum->min), Max(box.max, sum->max));
-        sum = box;
+        sum = sum ? Joined(box, *sum) : box;
     }
     for (uint32_t i = 0; const SpaceNode *child = node.GetChild(i); ++i) AddBounds(*child, transform, sum);
 }
@@ -175,7 +170,7 @@ void SfxBase::AfterUpdate() {
 // --- The states
 
 void SfxBase::ChangeState(SfxState state) {
-    if (state == ShuttingDown) stopTime_ = GetRealSeconds();
+    if (state == ShuttingDown) stopTime_ = GetClockMs() / 1000;
     if (const SfxState old = std::exchange(state_, state); old != state) OnStateChanged(old);
 }
 
@@ -204,7 +199,7 @@ void SfxBase::SetCurTime(float time) {
     if (state != state_) ChangeState(state);
 }
 
-float SfxBase::GetStopElapsed() const { return stopTime_ < 0 ? 0 : float(GetRealSeconds() - stopTime_); }
+float SfxBase::GetStopElapsed() const { return stopTime_ < 0 ? 0 : float(GetClockMs() / 1000 - stopTime_); }
 
 // --- Its track
 

@@ -166,13 +166,12 @@ void PolyTubeExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &
 
 uint32_t PolyTubeExFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const Record &record = GetRecord<Record>();
-    const float now = curTime_, alpha = alphaPercent_;
+    const float now = curTime_;
     const float shake = record.shakeFreq != 0 ? record.distFrame.Sample(LifeFraction()) : 0;
     const float perLength = 1 / sections_.back().length, perAge = 1 / record.sectionLifespan;
     const float uPerLength = record.texStyle >= 1 && record.texStyle <= 3 ? record.lenUvScale : perLength;
     const float behind = record.alignment == kFacesCamera ? 0.5f : 0; // of its width; else it is all on one side
-    const int32_t colorStyle = record.colorStyle;
-    const uint32_t ownColor = ToVertexColor(WithAlphaTimes(record.colorFrame.Sample(LifeFraction()), alpha));
+    const Colors colors = GetColors(record, alphaPercent_);
     // It counts its turns the other way round.
     RibbonUv uv(GetSheetFrame(now * record.sprSpeedRate), 4 - uint32_t(record.textureClockRotate));
     if (record.textureFlip) uv.FlipAcross();
@@ -182,11 +181,7 @@ uint32_t PolyTubeExFx::FillVertices(std::span<std::byte> bytes, uint32_t first) 
     SfxVertex *out = AsVertices(bytes).data();
     const Section *const begin = &sections_[first];
     for (const Section *section = begin; section <= begin + count; ++section) {
-        uint32_t color = ownColor;
-        if (colorStyle == kAlongTrail || colorStyle == kByAge) {
-            const float share = colorStyle == kByAge ? section->age * perAge : section->length * perLength;
-            color = ToVertexColor(WithAlphaTimes(colors_.AtTime(share), alpha));
-        }
+        const uint32_t color = colors.Get(section->age * perAge, section->length * perLength);
         float aside = -behind * section->width;
         if (shake != 0) aside += shake * std::cos((section->age - 2 * now) * record.shakeFreq);
         const Float4 across = Load4(&section->direction.x), side = Load4(&section->position.x) + across * aside;

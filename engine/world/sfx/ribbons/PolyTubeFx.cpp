@@ -1,22 +1,21 @@
 #include "engine/world/sfx/ribbons/PolyTubeFx.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/RibbonFxData.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 #include "engine/world/sfx/ribbons/TrailEdge.h"
 
-#include <numbers>
-
 namespace kivo::world {
 
 using math3d::kTolerance;
+using math3d::kTurn;
 using math3d::Vector3;
 using Record = PolytubeFxData;
 
 namespace {
 
 constexpr SfxBatchRule kRule = {.name = "SamePolyTubes", .mostShapes = 1332, .isDivisible = true};
-constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr uint32_t kMostSamples = 2048; // of a full trail
 
 enum TexStyle : int32_t { kOncePerNode = 1, kStaysInPlace = 2, kByLength = 3 }; // files know the numbers
@@ -168,7 +167,7 @@ void PolyTubeFx::AddCurve(const Node &from, const Vector3 &leaving, const Vector
 
 uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const Record &record = GetRecord<Record>();
-    const float now = curTime_, alpha = alphaPercent_ * (1 - fade_.GetShare());
+    const float now = curTime_;
     const float shake = record.distFrame.Sample(LifeFraction());
     const float shakeRate = (record.shakeLife != 0 ? kTurn / record.shakeLife * record.shakeFreq : 0) + shakePhase_;
     const float oldest = points_[0].length, perLength = GetLength() > 0 ? 1 / GetLength() : 1;
@@ -176,8 +175,7 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const float uPerLength = record.texStyle == kByLength ? record.lenUvScale.Sample(now) * kUvUnit : perLength;
     const bool hasOwnU = record.texStyle == kOncePerNode || record.texStyle == kStaysInPlace;
     const bool facesCamera = record.alignment == kFacesCamera;
-    const int32_t colorStyle = record.colorStyle;
-    const uint32_t ownColor = ToVertexColor(WithAlphaTimes(record.colorFrame.Sample(LifeFraction()), alpha));
+    const Colors colors = GetColors(record, alphaPercent_ * (1 - fade_.GetShare()));
     const Sight sight = sight_;
     RibbonUv uv(GetSheetFrame(now * record.sprSpeedRate), uint32_t(record.textureClockRotate));
     if (record.textureFlip) uv.FlipAlong();
@@ -188,11 +186,7 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const Node *const begin = &points_[first];
     for (const Node *point = begin; point <= begin + count; ++point) {
         const float length = point->length - oldest;
-        uint32_t color = ownColor;
-        if (colorStyle == kAlongTrail || colorStyle == kByAge) {
-            const float share = colorStyle == kByAge ? (now - point->birth) * perAge : length * perLength;
-            color = ToVertexColor(WithAlphaTimes(colors_.AtTime(share), alpha));
-        }
+        const uint32_t color = colors.Get((now - point->birth) * perAge, length * perLength);
         const Float4 side = ToFloat4(facesCamera ? sight.GetSide(point->position, point->direction) : point->direction);
         const Float4 squares = side * side;
         const float square = squares[0] + squares[1] + squares[2];

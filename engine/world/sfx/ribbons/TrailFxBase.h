@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/world/sfx/draw/SfxVertex.h"
 #include "engine/world/sfx/draw/Sight.h"
 #include "engine/world/sfx/ribbons/ColorTable.h"
 #include "engine/world/sfx/ribbons/RibbonFxBase.h"
@@ -41,12 +42,31 @@ protected:
     bool CanMergeRender() const override { return !isInGroup_ && RibbonFxBase::CanMergeRender(); }
     void Draw(render::ISceneContext &context) override;
 
-    ColorTable colors_;
+    // What the points of a trail look like in one frame. Hot.
+    struct Colors {
+        // For vertices; both are shares: of a point's life, and of the trail.
+        uint32_t Get(float age, float place) const {
+            if (style != kByAge && style != kAlongTrail) return ofEffect;
+            return ToVertexColor(WithAlphaTimes(table.AtTime(style == kByAge ? age : place), alpha));
+        }
+
+        const ColorTable &table;
+        int32_t style;
+        float alpha;
+        uint32_t ofEffect;
+    };
+    template <class Record>
+    Colors GetColors(const Record &record, float alpha) const {
+        const math3d::Color32 ofEffect = record.colorFrame.Sample(LifeFraction());
+        return {colors_, record.colorStyle, alpha, ToVertexColor(WithAlphaTimes(ofEffect, alpha))};
+    }
+
     uint32_t quadCount_ = 0;
 
 private:
     const ISpaceNode *GetCarrier() const; // null: the world
 
+    ColorTable colors_;
     bool isInGroup_ = false;
 };
 
