@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/math3d/Components.h"
 #include "engine/math3d/Line.h"
 
 #include <algorithm>
@@ -27,7 +28,7 @@ inline bool RayHitTriangle(const Line3 &ray, const Vector3 &a, const Vector3 &b,
     return true;
 }
 
-// Where the ray enters the box, which is below 0 if it starts inside.
+// One box. The hit is where the ray enters it, which is below 0 if it starts inside.
 inline bool RayHitBox(const Line3 &ray, const Vector3 &min, const Vector3 &max, float &best) {
     float entry = -FLT_MAX, exit = FLT_MAX;
     for (const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
@@ -46,13 +47,45 @@ inline bool RayHitBox(const Line3 &ray, const Vector3 &min, const Vector3 &max, 
     return true;
 }
 
-// Whether triangles in the box are worth testing. It is taken a little larger, as their edges are.
-inline bool RayNearsBox(const Line3 &ray, const Vector3 &center, const Vector3 &half) {
-    const float margin = (half.x + half.y + half.z + 1) * kTolerance;
-    const Vector3 grown = half + Vector3{margin, margin, margin};
-    float best = 1;
-    return RayHitBox(ray, center - grown, center + grown, best);
-}
+// Many boxes: a ray of finite numbers, made ready to be tested against them.
+class BoxProbe {
+public:
+    explicit BoxProbe(const Line3 &ray)
+        : start_(ray.start), inverse_{Invert(ray.vector.x), Invert(ray.vector.y), Invert(ray.vector.z)} {
+        const Vector3 farthest = Abs(ray.start) + Abs(ray.vector);
+        rounding_ = (farthest.x + farthest.y + farthest.z) * 2e-7f;
+    }
+
+    // Whether it does so up to the fraction `end`; `entry` is where first, 0 from inside.
+    bool Meets(const Vector3 &min, const Vector3 &max, float end, float &entry) const {
+        entry = 0;
+        const auto narrow = [&](float a, float b) {
+            entry = std::max(entry, std::min(a, b)), end = std::min(end, std::max(a, b));
+        };
+        narrow((min.x - start_.x) * inverse_.x, (max.x - start_.x) * inverse_.x);
+        narrow((min.y - start_.y) * inverse_.y, (max.y - start_.y) * inverse_.y);
+        narrow((min.z - start_.z) * inverse_.z, (max.z - start_.z) * inverse_.z);
+        return entry <= end;
+    }
+    bool Meets(const Vector3 &min, const Vector3 &max, float end) const {
+        float entry;
+        return Meets(min, max, end, entry);
+    }
+
+    // Whether triangles in the box are worth testing. It is taken a little larger, as their edges are, and by what far
+    // places lose in rounding.
+    bool MayHitIn(const Vector3 &center, const Vector3 &half) const {
+        const float margin = (half.x + half.y + half.z + 1) * kTolerance + rounding_;
+        const Vector3 grown = half + Vector3{margin, margin, margin};
+        return Meets(center - grown, center + grown, 1);
+    }
+
+private:
+    static float Invert(float value) { return std::clamp(1 / value, -FLT_MAX, FLT_MAX); }
+
+    Vector3 start_, inverse_;
+    float rounding_;
+};
 
 // Without `clamp`, to the whole line.
 inline float DistanceToSegment(const Line3 &ray, const Vector3 &point, bool clamp) {

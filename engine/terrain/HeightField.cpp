@@ -1,7 +1,6 @@
 #include "engine/terrain/HeightField.h"
 
 #include "engine/math3d/BoxMaking.h"
-#include "engine/math3d/BoxProbe.h"
 #include "engine/math3d/RayTests.h"
 
 namespace kivo::terrain {

@@ -1,7 +1,7 @@
 #include "engine/detour/mesh/NavQuery.h"
 
-#include "engine/math3d/BoxProbe.h"
 #include "engine/math3d/Components.h"
+#include "engine/math3d/RayTests.h"
 #include "engine/utils/Random.h"
 
 #include <DetourCommon.h>

@@ -57,8 +57,9 @@ bool IsTested(const RenderOrder &record) {
 } // namespace
 
 bool MeshSegment::HitTriangles(const Line3 &ray, SegmentHit &hit, bool stopAtFirst) {
+    const math3d::BoxProbe probe(ray);
     const auto misses = [&](const math3d::BoxSphere &bounds) {
-        return !IsDeformed() && !RayNearsBox(ray, bounds.center, bounds.half);
+        return !IsDeformed() && !probe.MayHitIn(bounds.center, bounds.half);
     };
     if (misses(GetBounds())) return false;
     const MeshVertexData &vertices = data_->GetVertexData();
@@ -83,8 +84,7 @@ bool MeshSegment::HitPicker(const Line3 &ray, float &distance) const {
     if (!picker) return false;
     Line3 local = ray;
     if (GetPickerMatrix()) {
-        math3d::Matrix inverse = *GetPickerMatrix();
-        inverse.Inverse();
+        const math3d::Matrix inverse = Inverted(*GetPickerMatrix());
         Vector3 end = ray.start + ray.vector;
         math3d::TransformPointProjective(local.start, inverse);
         math3d::TransformPointProjective(end, inverse);

@@ -72,7 +72,7 @@ bool Model::HitByRayDetail(const Line3 &ray, float &distance, uint32_t &submesh,
     if (!GetSpaceNode()) return false;
     const AABB box = GetSpaceNode()->GetBounding(BoundsSpace::Local);
     return TestPlaces(ray, scale, [&](const Line3 &local) {
-        if (!RayNearsBox(local, box.GetCenter(), box.half)) return false;
+        if (!math3d::BoxProbe(local).MayHitIn(box.GetCenter(), box.half)) return false;
         bool isHit = false;
         uint32_t firstSubmesh = 0;
         for (const auto &segment : segments_) {

@@ -42,7 +42,9 @@ public:
 
     // Lowers `best` to what the callback answers. False when the callback has ended the query.
     bool Query(const math3d::Line3 &segment, float &best, IQueryCallBack &callback) const {
-        return Walk(0, GetRoot(), {segment, segment.vector.Normalized(), segment.vector.Length()}, best, callback);
+        const Ray ray = {segment.start, segment.vector.Normalized(), segment.vector.Length(),
+                         math3d::BoxProbe(segment)};
+        return Walk(0, GetRoot(), ray, best, callback);
     }
 
     // When the root keeps at least that share of the items, moves the middle plane that most of them straddle.
@@ -90,9 +92,9 @@ private:
     };
 
     struct Ray {
-        math3d::Line3 segment;
-        Vector3 direction;
+        Vector3 start, direction;
         float length;
+        math3d::BoxProbe probe;
     };
 
     Cube GetRoot() const {
@@ -129,14 +131,14 @@ private:
 
     bool Walk(NodeIndex index, const Cube &cube, const Ray &ray, float &best, IQueryCallBack &callback) const {
         const float radius = cube.half * 1.7321f;
-        const Vector3 toCenter = cube.center - ray.segment.start;
+        const Vector3 toCenter = cube.center - ray.start;
         if ((toCenter - ray.direction * toCenter.Dot(ray.direction)).Length() > radius) return true;
         if (toCenter.Length() - radius > ray.length * best) return true;
 
         const Node &node = nodes_[index];
         for (size_t run = 0; run < node.runs.size(); ++run) {
             const auto &[min, max] = node.runs[run];
-            if (!RayNearsBox(ray.segment, (min + max) * 0.5f, (max - min) * 0.5f)) continue;
+            if (!ray.probe.MayHitIn((min + max) * 0.5f, (max - min) * 0.5f)) continue;
             for (size_t i = run * kRun; i < std::min((run + 1) * kRun, node.items.size()); ++i) {
                 const float fraction = callback.OnItem(node.items[i]);
                 if (fraction == 0) return false;

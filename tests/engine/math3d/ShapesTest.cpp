@@ -189,6 +189,22 @@ TEST(RayTests, ATriangle) {
     }
 }
 
+TEST(RayTests, BoxesOfWhatIsHitFromFarAwayAreWorthATest) {
+    int hits = 0;
+    for (int i = 0; i < 20000; ++i) {
+        // A small triangle somewhere 8 km away, and a ray through a corner of it.
+        const Vector3 corner = {7000 + float(i) * 0.37f, 2000 + float(i % 97) * 3.1f, 3000 - float(i % 89) * 5.3f};
+        const Vector3 corners[] = {corner, corner + Vector3{0, 0.02f, 0}, corner + Vector3{0, 0, 0.02f}};
+        const Line3 ray = {{0, 5, 0}, (corner - Vector3{0, 5, 0}) * 1.1f};
+        float best = 1;
+        if (!RayHitTriangle(ray, corners[0], corners[1], corners[2], best, false)) continue;
+        ++hits;
+        const Vector3 highest = Max(corners[1], corners[2]);
+        ASSERT_TRUE(math3d::BoxProbe(ray).MayHitIn((corner + highest) * 0.5f, (highest - corner) * 0.5f)) << i;
+    }
+    EXPECT_GT(hits, 1000);
+}
+
 TEST(RayTests, ABox) {
     const std::pair<Line3, float> cases[] = {
         {Ahead(0, 0), 0.4f},          {Ahead(1.1f, 0), 1},         {{{0, 0, 5}, {0, 0, -10}}, -0.1f},
