@@ -3,6 +3,7 @@
 #include "engine/common/ByteText.h"
 #include "engine/common/WholeFile.h"
 #include "engine/framework/EncodingConverter.h"
+#include "engine/framework/Utf16.h"
 #include "netbase/net/Url.h"
 #include "platform/Files.h"
 #include "platform/LateFunction.h"
@@ -152,10 +153,10 @@ std::string RuvoLibMd5Hex(const void *bytes, size_t length) {
 
 std::u16string RuvoLibToWide(int codePage, std::string_view text) {
     using foundation::Encoding;
-    std::string bytes;
-    foundation::ConvertText(text, codePage == 936 ? Encoding::Cp936 : Encoding::Utf8, Encoding::Utf16, bytes);
-    std::u16string wide(bytes.size() / 2, 0);
-    std::memcpy(wide.data(), bytes.data(), 2 * wide.size());
+    std::string utf8(text);
+    std::u16string wide;
+    if (codePage != 936 || foundation::ConvertText(text, Encoding::Cp936, Encoding::Utf8, utf8))
+        sys::Utf8ToUtf16(utf8, wide);
     return wide;
 }
 

@@ -1,9 +1,9 @@
 #include "engine/toolkit/Win32App.h"
 
 #include "engine/common/log/DebugPrintf.h"
-#include "engine/framework/EncodingConverter.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/SystemInfo.h"
+#include "engine/framework/Utf16.h"
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/Win32Window.h"
 #include "platform/Desktop.h"
@@ -120,9 +120,8 @@ void Win32App::RemoveWebView() {
 }
 
 bool Win32App::SetClipboardText(const char *text) {
-    using foundation::Encoding;
-    std::string units; // other programs take whole UTF-8 only
-    return foundation::ConvertText(text, Encoding::Utf8, Encoding::Utf16, units) && platform::SetClipboardText(text);
+    std::u16string units; // other programs take whole UTF-8 only
+    return sys::Utf8ToUtf16(text, units) && platform::SetClipboardText(text);
 }
 
 bool Win32App::GetClipboardText(std::string &text) {

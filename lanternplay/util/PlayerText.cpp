@@ -1,31 +1,26 @@
 #include "lanternplay/util/PlayerText.h"
 
 #include "engine/common/ByteText.h"
-#include "engine/framework/EncodingConverter.h"
 #include "engine/framework/Path.h"
+#include "engine/framework/Utf16.h"
 
 #include <cctype>
 
 namespace kivo::lanternplay {
-
-using foundation::Encoding;
 
 std::string GetFileTitle(std::string_view path) { return framework::WithoutExtension(framework::FileNameOf(path)); }
 
 std::string GetProgramDir() { return framework::GetExecutableDir().ToString(); }
 
 std::u16string Utf8ToWide(std::string_view text) {
-    std::string bytes;
-    ConvertText(text, Encoding::Utf8, Encoding::Utf16, bytes);
-    std::u16string wide(bytes.size() / 2, 0);
-    std::memcpy(wide.data(), bytes.data(), wide.size() * 2);
+    std::u16string wide;
+    sys::Utf8ToUtf16(text, wide);
     return wide;
 }
 
 std::string WideToNarrow(std::u16string_view text) {
     std::string narrow;
-    ConvertText({reinterpret_cast<const char *>(text.data()), text.size() * 2}, Encoding::Utf16, Encoding::Utf8,
-                narrow);
+    sys::Utf16ToUtf8(text, narrow);
     return narrow;
 }
 

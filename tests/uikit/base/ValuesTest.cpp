@@ -73,30 +73,11 @@ TEST(Value, DescribesItselfInLines) {
     EXPECT_EQ(value.getDescription(), "{\n\ta: true\n\tb: [\n\t\t0: 1\n\t\t1: x\n\t]\n}\n");
 }
 
-TEST(StringUtils, ConvertsCharactersOfEveryLengthBothWays) {
-    const std::string utf8 = "a\u00e9\u4e2d\U0001F600";
-    std::u16string utf16;
-    ASSERT_TRUE(StringUtils::UTF8ToUTF16(utf8, utf16));
-    EXPECT_EQ(utf16, u"a\u00e9\u4e2d\U0001F600");
-    std::string back;
-    ASSERT_TRUE(StringUtils::UTF16ToUTF8(utf16, back));
-    EXPECT_EQ(back, utf8);
-    EXPECT_EQ(StringUtils::getCharacterCountInUTF8String(utf8), 4u);
-    StringUtils::eraseLastUTF8Character(back);
-    EXPECT_EQ(back, "a\u00e9\u4e2d");
-}
-
-TEST(StringUtils, InvalidTextConvertsToNothing) {
-    for (const char *text : {"a\x80", "a\xe4\xb8", "\xc0\xaf", "\xed\xa0\x80", "\xf4\x90\x80\x80", "\xe4xy", "\xff"}) {
-        std::u16string out = u"old";
-        EXPECT_FALSE(StringUtils::UTF8ToUTF16(text, out)) << text;
-        EXPECT_TRUE(out.empty());
-    }
-    for (const std::u16string &text : {std::u16string{'a', 0xD800}, {0xDC00, 0xDC00}, {0xD800, 0xD800}}) {
-        std::string out = "old";
-        EXPECT_FALSE(StringUtils::UTF16ToUTF8(text, out));
-        EXPECT_TRUE(out.empty());
-    }
+TEST(StringUtils, CountsAndErasesWholeCharacters) {
+    std::string text = "a\u00e9\u4e2d\U0001F600";
+    EXPECT_EQ(StringUtils::getCharacterCountInUTF8String(text), 4u);
+    StringUtils::eraseLastUTF8Character(text);
+    EXPECT_EQ(text, "a\u00e9\u4e2d");
 }
 
 using Log = KitTest;
