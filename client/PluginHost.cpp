@@ -30,8 +30,7 @@ std::shared_ptr<IPlugin> PluginHost::FindPlugin(const char *name) {
 }
 
 void PluginHost::PostPluginMessage(const char *name, int id, std::shared_ptr<void> payload) {
-    std::lock_guard lock(messageLock_);
-    messages_.push_back({name, id, std::move(payload)});
+    messages_.Push({name, id, std::move(payload)});
 }
 
 void PluginHost::AdmitDelayed() {
@@ -44,12 +43,7 @@ void PluginHost::AdmitDelayed() {
 
 void PluginHost::OnIdle(const AppParams &params, platform::WindowHandle window) {
     AdmitDelayed();
-    std::vector<PluginMessage> messages;
-    {
-        std::lock_guard lock(messageLock_);
-        messages.swap(messages_);
-    }
-    for (const PluginMessage &message : messages) {
+    for (const PluginMessage &message : messages_.TakeAll()) {
         for (const auto &[name, plugin] : plugins_)
             plugin->OnPostedMessage(params, window, message.name.c_str(), message.id, message.payload);
     }

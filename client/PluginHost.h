@@ -1,12 +1,12 @@
 #pragma once
 
+#include "engine/framework/WorkQueue.h"
 #include "engine/toolkit/IPlugin.h"
 
 #include <map>
 #include <memory>
 #include <mutex>
 #include <string>
-#include <vector>
 
 namespace kivo::win32 {
 
@@ -47,8 +47,7 @@ private:
     PluginMap plugins_;
     std::mutex delayedLock_;
     PluginMap delayed_;
-    std::mutex messageLock_;
-    std::vector<PluginMessage> messages_;
+    framework::WorkQueue<PluginMessage> messages_;
 };
 
 // Makes the main window and runs the message loop until the quit message. Returns the program's exit code: 0, or -1

@@ -1,21 +1,13 @@
 #include "engine/kvmedia/MediaEvents.h"
 
-#include <mutex>
-#include <utility>
+#include "engine/framework/WorkQueue.h"
 
 namespace kivo::media {
 
-static std::mutex s_mutex;
-static std::vector<MediaEvent> s_events;
+static auto &s_events = *new framework::WorkQueue<MediaEvent>;
 
-void PostMediaEvent(MediaEventKind kind, MediaEvent::Payload payload) {
-    std::lock_guard lock(s_mutex);
-    s_events.push_back({kind, std::move(payload)});
-}
+void PostMediaEvent(MediaEventKind kind, MediaEvent::Payload payload) { s_events.Push({kind, std::move(payload)}); }
 
-std::vector<MediaEvent> DrainMediaEvents() {
-    std::lock_guard lock(s_mutex);
-    return std::exchange(s_events, {});
-}
+std::vector<MediaEvent> DrainMediaEvents() { return s_events.TakeAll(); }
 
 } // namespace kivo::media

@@ -1,18 +1,13 @@
 #include "engine/kvruvolive/RuvoLiveEvents.h"
 
+#include "engine/framework/WorkQueue.h"
+
 namespace kivo::ruvolive {
 
-static std::mutex s_mutex;
-static auto &s_events = *new std::vector<RuvoLiveEvent>;
+static auto &s_events = *new framework::WorkQueue<RuvoLiveEvent>;
 
-void PostRuvoLiveEvent(RuvoLiveEvent event) {
-    std::lock_guard lock(s_mutex);
-    s_events.push_back(std::move(event));
-}
+void PostRuvoLiveEvent(RuvoLiveEvent event) { s_events.Push(std::move(event)); }
 
-std::vector<RuvoLiveEvent> TakeRuvoLiveEvents() {
-    std::lock_guard lock(s_mutex);
-    return std::exchange(s_events, {});
-}
+std::vector<RuvoLiveEvent> TakeRuvoLiveEvents() { return s_events.TakeAll(); }
 
 } // namespace kivo::ruvolive
