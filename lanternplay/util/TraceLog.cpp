@@ -1,9 +1,8 @@
 #include "lanternplay/util/TraceLog.h"
 
+#include "engine/framework/Clock.h"
 #include "lanternplay/util/PlayerText.h"
 #include "platform/SharedLogFile.h"
-
-#include <ctime>
 
 namespace kivo::lanternplay::TraceLog {
 
@@ -22,13 +21,10 @@ State &GetState() {
 }
 
 std::string Timestamp() {
-    using namespace std::chrono;
-    const auto now = system_clock::now();
-    const std::time_t second = system_clock::to_time_t(now);
-    std::tm local{};
-    localtime_r(&second, &local);
-    return Format("[%4d-%02d-%02d %02d:%02d:%02d.%03d] ", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday,
-                  local.tm_hour, local.tm_min, local.tm_sec, int(now.time_since_epoch() / 1ms % 1000));
+    sys::LocalTime now;
+    sys::GetLocalTime(now);
+    return Format("[%4d-%02d-%02d %02d:%02d:%02d.%03d] ", now.year, now.month, now.day, now.hour, now.minute,
+                  now.second, now.millisecond);
 }
 
 } // namespace

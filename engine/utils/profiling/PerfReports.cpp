@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
@@ -75,7 +74,8 @@ static void ReadItems(std::istream &file, Take take) {
     std::string line;
     std::getline(file, line);
     while (std::getline(file, line))
-        if (size_t end = line.find('='); end != line.npos) take(line.substr(0, end), std::atoi(&line[end + 1]));
+        if (size_t end = line.find('='); end != line.npos)
+            take(line.substr(0, end), common::ReadClamped(&line[end + 1]));
 }
 
 void PerfReports::ReadSettings() {

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
-#include <cstdlib>
 
 namespace kivo::utils {
 
@@ -80,9 +79,9 @@ static void Obey(const IUtils &utils, int kind, const std::string &text) {
     if (perfGraph && kind == timer) {
         // "Update 5", or with -1 to hide it
         const size_t end = std::min(text.find(' '), text.size());
-        perfGraph->ShowTimer(text.substr(0, end).c_str(), std::atoi(text.c_str() + end) != -1);
+        perfGraph->ShowTimer(text.substr(0, end).c_str(), common::ReadClamped(text.substr(end)) != -1);
     }
-    if (perfGraph && kind == scale) perfGraph->GetChart().SetScaleStep(std::atoi(text.c_str()));
+    if (perfGraph && kind == scale) perfGraph->GetChart().SetScaleStep(common::ReadClamped(text));
     if (perfGraph && kind == graph) perfGraph->SetActive(isOn);
     if (utils.GetChartMgr() && kind >= firstChart && kind <= lastChart)
         utils.GetChartMgr()->Activate(kind - firstChart, isOn);
@@ -93,7 +92,7 @@ size_t ObeyViewer(std::span<const uint8_t> bytes, const IUtils *utils) {
     constexpr size_t headerSize = 5;
     if (bytes.size() < headerSize) return 0;
     const std::string digits(reinterpret_cast<const char *>(bytes.data()) + 1, headerSize - 1);
-    const auto length = size_t(std::max(std::atoi(digits.c_str()), 0));
+    const auto length = size_t(std::max(common::ReadClamped(digits), 0));
     if (bytes.size() < headerSize + length) return 0;
     const int kind = bytes[0];
     const std::string text(reinterpret_cast<const char *>(bytes.data()) + headerSize, length);

@@ -1,17 +1,15 @@
 #include "engine/voice/speech/SpeechProtocol.h"
 
-#include <cjson/cJSON.h>
+#include "engine/common/ByteText.h"
+#include "engine/common/Json.h"
 
 namespace kivo::voice {
 
 static std::string UrlEncode(std::string_view text) {
     constexpr size_t kLongest = 1023;
-    constexpr char kDigits[] = "0123456789ABCDEF";
     std::string encoded;
-    for (const unsigned char c : text) {
-        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-        std::string piece{'%', kDigits[c >> 4], kDigits[c & 15]};
-        if (isPlain || c == ' ') piece = isPlain ? char(c) : '+';
+    for (const char c : text) {
+        const std::string piece = c == ' ' ? "+" : common::EncodePercent({&c, 1});
         if (encoded.size() + piece.size() > kLongest) break;
         encoded += piece;
     }
@@ -25,7 +23,7 @@ std::string MakeRequestUrl(std::string_view url, const RecognizeRequest &request
 }
 
 RecognizeResult ParseAnswer(std::string_view json) {
-    const std::unique_ptr<cJSON, void (*)(cJSON *)> root(cJSON_Parse(std::string(json).c_str()), cJSON_Delete);
+    const common::Json root = common::JsonParse(std::string(json));
     if (!cJSON_IsObject(root.get())) return Failure("The answer is no JSON object");
     RecognizeResult answer;
     for (const cJSON *member = root->child; member; member = member->next) {

@@ -46,7 +46,7 @@ VideoInfo ReadVideoInfo(const std::string &text) {
         if (playurl.empty())
             *value = JsonGetInt(root, name, *value);
         else if (const auto found = query.find(name); found != query.end())
-            *value = std::atoi(found->second.c_str());
+            *value = common::ReadClamped(found->second);
     }
     return info;
 }

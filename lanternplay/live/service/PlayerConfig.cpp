@@ -1,5 +1,6 @@
 #include "lanternplay/live/service/PlayerConfig.h"
 
+#include "engine/common/NumberText.h"
 #include "platform/Settings.h"
 
 #include <tinyxml.h>
@@ -21,7 +22,7 @@ void PlayerConfig::Load(const std::string &folder) {
                                       {"PullPrefix2", &pullPrefixes[1]}})
         *value = platform::ReadSetting(kPlayerSettings, name).value_or(*value);
     if (const auto offset = platform::ReadSetting(kPlayerSettings, "LinkKeyOffset"))
-        linkKeyOffset = uint8_t(std::strtol(offset->c_str(), nullptr, 10));
+        linkKeyOffset = uint8_t(common::ReadClamped(*offset));
 }
 
 bool PlayerConfig::IsPullAddress(const std::string &url) const {

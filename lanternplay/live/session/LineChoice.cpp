@@ -1,5 +1,6 @@
 #include "lanternplay/live/session/LineChoice.h"
 
+#include "engine/common/NumberText.h"
 #include "lanternplay/util/PlayerText.h"
 
 namespace kivo::lanternplay {
@@ -57,8 +58,7 @@ void AppendFlagParam(std::string &url, const char *name) {
 bool IsDottedIPv4(const std::string &text) {
     const std::vector<std::string> numbers = SplitPieces(text, ".");
     return numbers.size() == 4 && std::ranges::all_of(numbers, [](const std::string &number) {
-               return number.find_first_not_of("0123456789") == number.npos &&
-                      std::strtoll(number.c_str(), nullptr, 10) <= 255;
+               return number.find_first_not_of("0123456789") == number.npos && common::ReadClamped(number) <= 255;
            });
 }
 

@@ -27,7 +27,8 @@ void LiveSession::PlayUrlP2P(const std::string &url) {
     ClosePlayer("Close the former player in PlayUrlP2P.");
     player_.OpenP2PPlayer();
     state_ = LiveSessionState::Opening;
-    const int32_t uid = joins ? 0 : std::atoi(relay_.GetUid().c_str());
+    int32_t uid = 0;
+    if (!joins) common::ReadNumber(relay_.GetUid(), uid);
     if (!joins) TraceLog::Write(kInfo, "player ruvoid is-%d", uid);
     relay_.AddAnchor(file, this, joins ? nullptr : url.c_str(), uid);
     relay_.SetDelayMode(0);
