@@ -3,7 +3,7 @@
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LibraryMessages.h"
 #include "engine/device/RenderThread.h"
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/Param.h"
 #include "engine/fx/States.h"
 #include "engine/kvdyntex/DynTexLog.h"

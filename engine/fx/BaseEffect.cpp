@@ -1,7 +1,7 @@
 #include "engine/fx/BaseEffect.h"
 
 #include "engine/fx/Annotation.h"
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 
 namespace kivo::fx {
 

@@ -1,8 +1,8 @@
 #include "engine/fx/DefineEvaluator.h"
 
 #include "engine/fx/DefineMap.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/IntegerRules.h"
-#include "engine/fx/LogInterface.h"
 
 #include <boost/wave/token_ids.hpp>
 

@@ -2,7 +2,7 @@
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/DefineTemplateItem.h"
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 
 #include <cjson/cJSON.h>
 

@@ -2,8 +2,8 @@
 
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/IncludeOpener.h"
-#include "engine/fx/LogInterface.h"
 #include "engine/fx/ParseContext.h"
 #include "engine/fx/Preprocessor.h"
 

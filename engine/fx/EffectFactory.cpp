@@ -4,10 +4,10 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCacheSL.h"
 #include "engine/fx/EffectCompiler.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/IApplied.h"
 #include "engine/fx/IPipeline.h"
 #include "engine/fx/IncludeOpener.h"
-#include "engine/fx/LogInterface.h"
 
 namespace kivo::fx {
 namespace {

@@ -4,8 +4,8 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/fx/EffectFormat.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/IncludeOpener.h"
-#include "engine/fx/LogInterface.h"
 #include "engine/fx/Pass.h"
 
 #include <algorithm>

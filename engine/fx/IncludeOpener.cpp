@@ -2,7 +2,7 @@
 
 #include "engine/common/WholeFile.h"
 #include "engine/framework/Path.h"
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/ShaderSource.h"
 
 namespace kivo::fx {

@@ -1,6 +1,6 @@
 #include "engine/fx/IntegerRules.h"
 
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 
 #include <string>
 

@@ -1,6 +1,6 @@
 #include "engine/fx/Param.h"
 
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 
 namespace kivo::fx {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/fx/DefineTemplate.h"
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 
 namespace kivo::fx {
 

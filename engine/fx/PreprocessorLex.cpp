@@ -1,7 +1,7 @@
 #include "engine/common/NumberText.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/IntegerRules.h"
 #include "engine/fx/KeywordTable.h"
-#include "engine/fx/LogInterface.h"
 #include "engine/fx/Preprocessor.h"
 
 #include <boost/wave/token_ids.hpp>

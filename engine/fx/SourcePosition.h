@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/fx/LogInterface.h"
+#include "engine/fx/EffectLog.h"
 
 #include <cstdint>
 

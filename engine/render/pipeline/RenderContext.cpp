@@ -8,7 +8,7 @@
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/Material.h"
 #include "engine/render/material/StatesCache.h"
-#include "engine/render/pipeline/InstanceEntries.h"
+#include "engine/render/pipeline/InstanceBatches.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/resource/ITexture.h"

@@ -3,9 +3,9 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectCacheSL.h"
 #include "engine/fx/EffectFactory.h"
+#include "engine/fx/EffectLog.h"
 #include "engine/fx/IApplied.h"
 #include "engine/fx/IncludeOpener.h"
-#include "engine/fx/LogInterface.h"
 #include "engine/fx/Pass.h"
 
 #include <map>

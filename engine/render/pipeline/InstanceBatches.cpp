@@ -1,4 +1,4 @@
-#include "engine/render/pipeline/InstanceEntries.h"
+#include "engine/render/pipeline/InstanceBatches.h"
 
 #include "engine/render/geometry/InstanceInfoList.h"
 
