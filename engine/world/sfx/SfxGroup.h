@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/utils/Random.h"
 #include "engine/world/sfx/SfxBase.h"
+#include "engine/world/sfx/SkippingRandom.h"
 #include "engine/world/space/ISceneFollower.h"
 
 #include <vector>
@@ -32,7 +32,8 @@ public:
     float GetTimeStep() const;
     // Of its node, in the world, a second.
     const math3d::Vector3 &GetVelocity() const { return velocity_; }
-    utils::Random &GetRandom() { return random_; }
+    utils::Random &GetRandom() { return random_.Get(); }
+    SkippingRandom &GetSkippingRandom() { return random_; }
 
     // For SfxBase. The group owns the effect from now on.
     void AddControlEffect(SfxBase &effect) { controls_.push_back(&effect); }
@@ -125,7 +126,7 @@ private:
     bool hasLastPosition_ = false;
     math3d::Vector3 lastPosition_, velocity_;
     std::vector<SfxBase *> attached_, controls_;
-    utils::Random random_;
+    SkippingRandom random_;
     SfxOptions options_;
     common::Held<SfxFileData> file_;
     common::SharedString fileName_;

@@ -37,8 +37,7 @@ bool IsScaledBelowZero(const ITrack *track) {
 bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     if (!GeometrySfxBase::InitFromData(base, level)) return false;
     const auto &record = GetRecord<SpriteFxData>();
-    utils::Random &random = root_->GetRandom();
-    if (record.randomOrigRotate) startRotation_ = random.NextFloat(0, 1) * math3d::kPi;
+    if (record.randomOrigRotate) startRotation_ = root_->GetRandom().NextFloat(0, 1) * math3d::kPi;
     fader_.emplace(record.smoothStartFrame, record.smoothStopFrame);
     fader_->SetTimes(record.smoothStartTime, record.smoothStopTime, lifeSpan_, isEndless_);
     if (!record.texture) {
@@ -48,7 +47,7 @@ bool SpriteFx::InitFromData(const SfxBaseData &base, int level) {
     const render::ITexture &texture = *record.texture;
     // It ends just before its sheet would begin again.
     if (lifeSpan_ < kNoLifeSpan) lifeSpan_ = std::max(0.f, (std::trunc(texture.GetFrameTimeLength()) - 10) / 1000);
-    phase_ = record.randomStartSpr ? random.NextFloat(0, 1)
+    phase_ = record.randomStartSpr ? root_->GetRandom().NextFloat(0, 1)
                                    : GetStartPhase(texture, record.sprStartIdx, record.sprWorkMode != 0);
     if (record.isSprBlend) CheckSpriteRate(record.sprWorkMode != 0, texture, lifeSpan_, record.sprSpeedRate, *this);
     if (const auto [width, height] = texture.GetSize(); width > 0) heightRatio_ = float(height) / float(width);

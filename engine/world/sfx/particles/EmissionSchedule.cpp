@@ -1,12 +1,11 @@
 #include "engine/world/sfx/particles/EmissionSchedule.h"
 
-#include "engine/utils/Random.h"
+#include "engine/world/sfx/SkippingRandom.h"
 #include "engine/world/sfx/data/EmitterData.h"
 
 namespace kivo::world {
 
 using math3d::kTolerance;
-using utils::Random;
 
 namespace {
 
@@ -23,13 +22,13 @@ double EmissionSchedule::EstimateCapacity(const EmitterData &record, float worki
     return std::ceil(record.particlesPerSecond * (record.emitEven ? time : time / record.emitUnevenTime + 1));
 }
 
-void EmissionSchedule::Init(const EmitterData &record, float rate, Random &random) {
+void EmissionSchedule::Init(const EmitterData &record, float rate, SkippingRandom &random) {
     record_ = &record;
     rate_ = rate;
     Reset(random);
 }
 
-void EmissionSchedule::Reset(Random &random) {
+void EmissionSchedule::Reset(SkippingRandom &random) {
     if (!record_->emitEven) return Rearm();
     jitter_ = jitterClock_ = 0;
     if (HasPhases()) BeginPhase(record_->emitAtBegin, random);
@@ -45,14 +44,14 @@ bool EmissionSchedule::HasPhases() const {
            kTolerance;
 }
 
-void EmissionSchedule::BeginPhase(bool isAwake, Random &random) {
+void EmissionSchedule::BeginPhase(bool isAwake, SkippingRandom &random) {
     isAwake_ = isAwake;
     phaseTime_ = kTolerance;
-    phaseLength_ = isAwake ? random.NextFloat(record_->emitActiveMin, record_->emitActiveMax)
-                           : random.NextFloat(record_->emitSleepMin, record_->emitSleepMax);
+    phaseLength_ = isAwake ? random.Get().NextFloat(record_->emitActiveMin, record_->emitActiveMax)
+                           : random.Get().NextFloat(record_->emitSleepMin, record_->emitSleepMax);
 }
 
-uint32_t EmissionSchedule::Count(float step, float share, Random &random) {
+uint32_t EmissionSchedule::Count(float step, float share, SkippingRandom &random) {
     const float rate = rate_ * share;
     if (isAwake_) accumulator_ += step;
     if (!record_->emitEven) {
@@ -67,10 +66,10 @@ uint32_t EmissionSchedule::Count(float step, float share, Random &random) {
 }
 
 // By between a half and the whole of the record's share, up or down.
-void EmissionSchedule::Waver(float step, float rate, Random &random) {
+void EmissionSchedule::Waver(float step, float rate, SkippingRandom &random) {
     jitterClock_ += step;
     if (!(jitterClock_ >= kJitterPeriod && jitterClock_ * rate >= 1)) return;
-    const float drawn = random.NextFloat(-0.5f, 0.5f);
+    const float drawn = random.Get().NextFloat(-0.5f, 0.5f);
     jitterClock_ = 0;
     jitter_ = record_->emitEvenRandom * (drawn < 0 ? drawn - 0.5f : drawn + 0.5f) * rate;
 }

@@ -2,13 +2,10 @@
 
 #include <cstdint>
 
-namespace kivo::utils {
-class Random;
-}
-
 namespace kivo::world {
 
 class EmitterData;
+class SkippingRandom;
 
 // How many particles are due: at a steady rate, which may waver and sleep, or in bursts. Times are seconds.
 class EmissionSchedule {
@@ -17,17 +14,17 @@ public:
     static double EstimateCapacity(const EmitterData &record, float workingTime);
 
     // The record is borrowed. `rate` stands for its own: particles a second, or in a burst.
-    void Init(const EmitterData &record, float rate, utils::Random &random);
-    void Reset(utils::Random &random);
+    void Init(const EmitterData &record, float rate, SkippingRandom &random);
+    void Reset(SkippingRandom &random);
     // The next step brings a burst, if it has bursts.
     void Rearm();
     // `share` scales the rate.
-    uint32_t Count(float step, float share, utils::Random &random);
+    uint32_t Count(float step, float share, SkippingRandom &random);
 
 private:
     bool HasPhases() const;
-    void BeginPhase(bool isAwake, utils::Random &random);
-    void Waver(float step, float rate, utils::Random &random);
+    void BeginPhase(bool isAwake, SkippingRandom &random);
+    void Waver(float step, float rate, SkippingRandom &random);
     uint32_t Take(float rate);
 
     const EmitterData *record_ = nullptr;

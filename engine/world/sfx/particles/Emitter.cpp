@@ -37,7 +37,7 @@ bool Emitter::InitFromData(const SfxBaseData &base, int level) {
     using enum EmitterSpace;
     space_ = record.trackActionType == 0 ? World : record.trackActionType == 1 ? Local : Group;
     planeHeight_ = record.collisionPlaneOffset;
-    schedule_.Init(record, record.particlesPerSecond * ChooseCapacity(), root_->GetRandom());
+    schedule_.Init(record, record.particlesPerSecond * ChooseCapacity(), root_->GetSkippingRandom());
     return shape_.Init(record);
 }
 
@@ -62,7 +62,7 @@ void Emitter::EstimateBounds(float margin) {
     const auto &record = GetRecord<EmitterData>();
     if (record.disableBB) return;
     // Recorded games rely on it that the particles begin with the numbers after those of an estimate.
-    root_->GetRandom().Advance(record.reach.drawnNumbers);
+    root_->GetSkippingRandom().Skip(record.reach.drawnNumbers);
     AABB box = record.reach.box;
     const Vector3 rim = Vector3{1, 1, 1} * std::abs(margin);
     box.SetMinMax(box.min - rim, box.max + rim);
@@ -88,7 +88,7 @@ void Emitter::ReleaseResources() {
 void Emitter::Restart() {
     GeometrySfxBase::Restart();
     ClearParticles();
-    schedule_.Reset(root_->GetRandom());
+    schedule_.Reset(root_->GetSkippingRandom());
     pending_ = 0;
     unspentTime_ = preEmittedTime_ = 0;
 }
@@ -174,7 +174,7 @@ void Emitter::Emit(float step) {
     const float earlierTime = GetRecord<EmitterData>().earlierTime;
     if (earlierTime == 0 || curTime_ < lifeSpan_ - earlierTime) {
         const float share = WorldController::Instance().GetSpritesPercent() * spritePercent_;
-        const uint32_t due = schedule_.Count(step, share, root_->GetRandom());
+        const uint32_t due = schedule_.Count(step, share, root_->GetSkippingRandom());
         pending_ = std::min(pending_ + std::min(due, capacity_ - particles_.count), capacity_);
     }
     if (!mayEmit_ || pending_ == 0) return;

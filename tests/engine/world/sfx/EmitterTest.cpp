@@ -83,7 +83,8 @@ TEST_F(Emitters, KeepTheirSchedule) {
 TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
     ParticlePolyFxData record;
     record.emitEvenRandom = 0.5f;
-    utils::Random random = SeededRandom(7);
+    SkippingRandom random;
+    random.Seed(7);
     EmissionSchedule schedule;
     schedule.Init(record, 1000, random);
     std::set<bool> ways;

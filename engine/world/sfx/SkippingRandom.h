@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/utils/Random.h"
+
+#include <utility>
+
+namespace kivo::world {
+
+// Random numbers of which many can be skipped at no cost: whoever draws the next one makes up for them. That may be on
+// another thread, or never.
+class SkippingRandom {
+public:
+    void Seed(uint32_t seed) {
+        random_.Seed(seed);
+        skipped_ = 0;
+    }
+    void Skip(uint32_t count) { skipped_ += count; }
+    utils::Random &Get() {
+        if (skipped_ > 0) [[unlikely]]
+            random_.Advance(std::exchange(skipped_, 0));
+        return random_;
+    }
+
+private:
+    utils::Random random_;
+    uint32_t skipped_ = 0;
+};
+
+} // namespace kivo::world
