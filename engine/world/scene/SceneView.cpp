@@ -12,6 +12,7 @@
 #include "engine/world/scene/CameraFrame.h"
 #include "engine/world/scene/DrawNotes.h"
 #include "engine/world/scene/IScene.h"
+#include "engine/world/sfx/ISfxBase.h"
 #include "engine/world/space/SpaceNode.h"
 
 #include <algorithm>
@@ -209,7 +210,15 @@ void SceneView::RenderModelExtras() {
         if (visible_[i].object && visible_[i].isModel) visible_[i].object->RenderExtra(*context_);
 }
 
+void SceneView::StepEmitters() {
+    for (const Ranked &entry : transparent_)
+        if (IVisibleObject *object = visible_[entry.index].object; object && object->GetTypeId() == TypeId::kSfx)
+            emitterSteps_.Add(static_cast<ISfxBase &>(*object));
+    emitterSteps_.Run();
+}
+
 void SceneView::RenderTransparent() {
+    StepEmitters();
     mergedEffects_.Open();
     for (const Ranked &entry : transparent_)
         if (IVisibleObject *object = visible_[entry.index].object) object->Render(*context_, RenderPass::Transparent);

@@ -7,6 +7,7 @@
 #include "engine/world/scene/CloneRenderer.h"
 #include "engine/world/scene/SceneEnvironment.h"
 #include "engine/world/sfx/draw/SameSfxList.h"
+#include "engine/world/sfx/particles/EmitterSteps.h"
 
 #include <optional>
 
@@ -78,6 +79,7 @@ private:
     void AddModel(IModel &model, int32_t instance, SphereHandle sphere);
     void AddUnknownModel(IModel &model, SphereHandle sphere);
     void DropFoggedModels(const math3d::Matrix &cameraWorld, float depth);
+    void StepEmitters();
     void RenderInto(render::ISceneContext &side);
     template <class Visit>
     void ForEachUnsettled(Visit visit);
@@ -92,6 +94,7 @@ private:
     std::vector<IDecalObject *> decals_; // among the visible ones
     std::vector<ILight *> lights_[kLightSetCount];
     CloneRenderer cloneRenderer_;
+    EmitterSteps emitterSteps_;
     SameSfxList mergedEffects_;
 
     SceneEnvironment environment_; // keeps the textures that the shown one borrows

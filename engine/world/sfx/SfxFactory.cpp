@@ -17,6 +17,7 @@
 #include "engine/world/sfx/control/SpeedRateFx.h"
 #include "engine/world/sfx/draw/SfxGeometryPool.h"
 #include "engine/world/sfx/draw/SfxSharedRes.h"
+#include "engine/world/sfx/particles/EmitterSteps.h"
 #include "engine/world/sfx/particles/GpuParticlePoly.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -48,6 +49,7 @@ bool SfxFactory::Start() {
     RegisterSfxKinds();
     SfxSharedRes::Instance().Init();
     Instance().InitCamera();
+    EmitterSteps::StartCrew();
     SpaceObjectCreationTask::SetMaker(ResType::Sfx, MakeLoadedEffect);
     if (game::IAsyncLoader *loader = g_interfaces.asyncLoader)
         loader->RegisterFactory(ResType::Sfx, &SfxDataMgr::Instance());
@@ -59,6 +61,7 @@ void SfxFactory::Stop() {
     SfxGeometryPool::Instance().Release();
     SfxSharedRes::Instance().Release();
     Instance().camera_.reset();
+    EmitterSteps::StopCrew();
 }
 
 bool SfxFactory::ReloadSharedResources() {

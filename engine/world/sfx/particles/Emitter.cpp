@@ -8,6 +8,7 @@
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
 
+#include <atomic>
 #include <cfloat>
 
 // Births are in EmitterSpawn.cpp.
@@ -153,20 +154,38 @@ const Transform &Emitter::GetReferencePlacement() const {
 void Emitter::Step() {
     const float step = std::exchange(unspentTime_, 0);
     if (!(step > 0)) return;
-    const float preEmitTime = GetRecord<EmitterData>().preEmitTime;
-    if (preEmitTime > preEmittedTime_ && state_ == SfxState::Active) {
-        const bool mayEmit = mayEmit_;
-        const float preStep = std::max(step, kShortestPreEmitStep);
-        particles_.Reserve(std::min(capacity_, uint32_t(GetRecord<EmitterData>().particlesPerSecond * preEmitTime)));
-        for (; preEmittedTime_ <= preEmitTime; preEmittedTime_ += preStep) {
-            mayEmit_ = true;
-            Emit(preStep);
-            Simulate(preStep);
-        }
-        mayEmit_ = mayEmit;
-    }
+    if (IsToPlayAhead()) PlayAhead(std::max(step, kShortestPreEmitStep));
     Emit(step);
+    std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // others may step meanwhile
     Simulate(step);
+}
+
+bool Emitter::IsToPlayAhead() const {
+    return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && state_ == SfxState::Active;
+}
+
+void Emitter::PlayAhead(float step) {
+    const auto &record = GetRecord<EmitterData>();
+    const bool mayEmit = mayEmit_;
+    particles_.Reserve(std::min(capacity_, uint32_t(record.particlesPerSecond * record.preEmitTime)));
+    for (; preEmittedTime_ <= record.preEmitTime; preEmittedTime_ += step) {
+        mayEmit_ = true;
+        Emit(step);
+        Simulate(step);
+    }
+    mayEmit_ = mayEmit;
+}
+
+uint32_t Emitter::EstimateWork() const {
+    if (!(unspentTime_ > 0)) return 0;
+    if (!IsToPlayAhead()) return particles_.count;
+    const float steps = GetRecord<EmitterData>().preEmitTime / std::max(unspentTime_, kShortestPreEmitStep);
+    return uint32_t(std::min(steps * float(capacity_), 1e9f));
+}
+
+bool Emitter::StepsAlone() const {
+    const auto &record = GetRecord<EmitterData>();
+    return record.emissionType != EmissionShape::Bones && !record.emitAtGround;
 }
 
 void Emitter::Emit(float step) {
@@ -184,7 +203,6 @@ void Emitter::Emit(float step) {
 
 void Emitter::Simulate(float step) {
     const auto &record = GetRecord<EmitterData>();
-    g_worldCounters.totalParticles += int(particles_.count);
     for (uint32_t i = 0; (i = particles_.FindDying(i, step)) < particles_.count;) {
         DropAnchor(particles_.slot[i]);
         OnParticleDead(i);

@@ -42,6 +42,12 @@ public:
 
     // Works off the time that has passed since the last call. Hot.
     void Step();
+    // Of its next step: how many particles it moves, each as often as it does so.
+    uint32_t EstimateWork() const;
+    // A step reads nothing that belongs to other objects or to the scene, so it can be done on any thread.
+    bool StepsAlone() const;
+    // Whose emitters share one sequence of random numbers.
+    const SfxGroup &GetGroup() const { return *root_; }
     const Particles &GetParticles() const { return particles_; }
     // As the forces have bent them, by the particles' indices.
     const math3d::Vector3 *GetDrawnPositions() const;
@@ -81,6 +87,8 @@ private:
     };
 
     float ChooseCapacity();
+    bool IsToPlayAhead() const;
+    void PlayAhead(float step);
     void Emit(float step);
     void Spawn(uint32_t count, float step);
     math3d::Vector3 GetInheritedVelocity(const Transform &placement) const;

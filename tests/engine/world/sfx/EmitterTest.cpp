@@ -134,6 +134,39 @@ TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
     EXPECT_NEAR(Of(effect).count, 30, 1);
 }
 
+// Many are shared among threads, but for those that ask the scene for something.
+TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
+    SetFrameTime(1.f / 60);
+    const auto emitter = [](XmlAttributes fields) {
+        fields.insert({{"PreEmitTime", 3.f}, {"EmissionType", 0}, {"SpriteLifespan", 1.f}, {"SpriteVelocity", 2.f}});
+        return Quads(Steady(60, fields));
+    };
+    const SfxFile files[] = {{{}, {emitter({}), emitter({{"RandomSum", Xyz(1, 1, 1)}}), emitter({{"RenderBias", 1}})}},
+                             {{}, {emitter({}), emitter({{"EmitAtGround", true}})}}};
+    constexpr int kCount = 16;
+    const auto play = [&](int howManyAtOnce) {
+        WorldController::Instance() = {}; // the same seeds again
+        std::vector<std::vector<Vector3>> places;
+        for (int made = 0; made < kCount;) {
+            std::vector<SfxGroup *> effects;
+            for (int i = 0; i < howManyAtOnce; ++i, ++made)
+                effects.push_back(&Play(files[made % 2], {float(made % 4), 0, float(8 + made)}));
+            Run();
+            for (SfxGroup *effect : effects) {
+                for (int part = 0; part < effect->GetSubSfxCount(); ++part) {
+                    const Particles &all = static_cast<Emitter *>(effect->GetSubSfx(part))->GetParticles();
+                    places.emplace_back(all.position.begin(), all.position.begin() + all.count);
+                }
+                Remove(*effect);
+            }
+        }
+        return places;
+    };
+    const auto alone = play(1);
+    EXPECT_GT(alone[0].size(), 50u);
+    EXPECT_EQ(play(kCount), alone);
+}
+
 TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
     Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
     Run(4);

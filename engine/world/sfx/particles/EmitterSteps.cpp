@@ -1,0 +1,55 @@
+#include "engine/world/sfx/particles/EmitterSteps.h"
+
+#include "engine/framework/Crew.h"
+#include "engine/framework/SystemInfo.h"
+#include "engine/world/sfx/particles/ParticlePoly.h"
+
+#include <algorithm>
+
+namespace kivo::world {
+
+namespace {
+
+// Particles to be moved. It takes about as long to wake the crew as to move half as many.
+constexpr uint64_t kWorthSharing = 200'000;
+constexpr uint32_t kMostHelpers = 3; // the loader, the sound and the driver want to work, too
+
+std::unique_ptr<framework::Crew> g_crew;
+
+} // namespace
+
+void EmitterSteps::StartCrew() {
+    g_crew = std::make_unique<framework::Crew>(std::min(sys::CpuInfo::Instance().processorCount - 1, kMostHelpers));
+}
+
+void EmitterSteps::StopCrew() { g_crew.reset(); }
+
+void EmitterSteps::Add(ISfxBase &effect) {
+    if (effect.GetSfxType() != SfxType::ParticlePoly || !SfxBase::Of(&effect)->IsPlaying()) return;
+    auto &emitter = static_cast<ParticlePoly &>(effect);
+    work_ += emitter.EstimateWork();
+    turns_.push_back({&emitter.GetGroup(), uint32_t(turns_.size()), &emitter});
+}
+
+void EmitterSteps::Run() {
+    if (work_ >= kWorthSharing) Share();
+    turns_.clear();
+    work_ = 0;
+}
+
+void EmitterSteps::Share() {
+    std::ranges::sort(turns_);
+    firstTurns_.clear();
+    for (auto first = turns_.begin(), end = first; first != turns_.end(); first = end) {
+        end = std::find_if(first, turns_.end(), [&](const Turn &turn) { return turn.group != first->group; });
+        if (std::all_of(first, end, [](const Turn &turn) { return turn.emitter->StepsAlone(); }))
+            firstTurns_.push_back(uint32_t(first - turns_.begin()));
+    }
+    g_crew->Do(firstTurns_.size(), [&](size_t index) {
+        const SfxGroup *group = turns_[firstTurns_[index]].group;
+        for (size_t i = firstTurns_[index]; i < turns_.size() && turns_[i].group == group; ++i)
+            turns_[i].emitter->Step();
+    });
+}
+
+} // namespace kivo::world

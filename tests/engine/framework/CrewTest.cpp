@@ -1,0 +1,28 @@
+#include "engine/framework/Crew.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <latch>
+
+namespace kivo::framework {
+namespace {
+
+TEST(Crew, DoesEveryPieceOnceBeforeItReturns) {
+    for (const size_t helpers : {0, 1, 3}) {
+        Crew crew(helpers);
+        for (const size_t count : {0, 1, 2, 1000}) {
+            std::vector<std::atomic<int>> done(count);
+            crew.Do(count, [&](size_t index) { ++done[index]; });
+            for (const auto &times : done) EXPECT_EQ(times, 1);
+        }
+    }
+}
+
+TEST(Crew, WorksSideBySide) {
+    std::latch all(3);
+    Crew(2).Do(3, [&](size_t) { all.arrive_and_wait(); });
+}
+
+} // namespace
+} // namespace kivo::framework
