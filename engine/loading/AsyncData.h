@@ -42,6 +42,7 @@ public:
     // The loader's.
     int32_t sequence = -1; // equal priorities run in the order of their submission
     bool isQueued = false;
+    std::atomic<bool> isRunning = false; // or the loader still looks at it
 
 protected:
     AsyncData() = default;

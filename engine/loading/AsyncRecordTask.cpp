@@ -8,6 +8,7 @@ namespace kivo::common {
 
 int32_t AsyncRecordTask::GetProgress() {
     int32_t progress = progress_.load(std::memory_order_acquire);
+    if (progress <= 0 && isRunning) progress = 1;
     if (g_interfaces.taskHost && g_interfaces.taskHost->GetRecordMode() != game::RecordMode::None)
         LogPrint(-10, "GetProgress: Name: %s Progress:%d", GetName().c_str(), progress);
     return progress;

@@ -7,6 +7,7 @@ namespace kivo::common {
 // A task that keeps its own progress and can be told apart in a recording.
 class AsyncRecordTask : public AsyncData {
 public:
+    // Done only when the loader has let go of it: else its owner, who releases it then, would wait for that.
     int32_t GetProgress() override;
     void StartLoad() override;
 

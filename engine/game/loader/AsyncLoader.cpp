@@ -103,6 +103,7 @@ void AsyncLoader::Run(AsyncData &task, Lock &lock) {
     const bool releases = task.autoRelease;
     SetLevel(kThreadLevels[std::min(size_t(task.priority), std::size(kThreadLevels) - 1)]);
     running_.push_back(&task);
+    task.isRunning = true;
     lock.unlock();
     {
         TaskTimer timer(listener_, task, true);
@@ -110,6 +111,7 @@ void AsyncLoader::Run(AsyncData &task, Lock &lock) {
     }
     lock.lock();
     running_.pop_back();
+    task.isRunning = false;
     ++endedCount_;
     EndWaits(task, true);
     if (!releases) return;

@@ -8,6 +8,7 @@
 #include "engine/loading/SharedObject.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/FakeGame.h"
 #include "tests/support/FakeRecorder.h"
 
@@ -290,6 +291,27 @@ TEST_F(AsyncLoaderTest, AnOwnerThatGoesWaitsForItsRunningTask) {
     EXPECT_EQ(running.GetProgress(), 0);
     EXPECT_EQ(queued.GetProgress(), 1);
     loader.WaitIdle(-1);
+}
+
+// Its owner releases it then, and would wait for a thread that a busy machine may have stopped right there.
+TEST_F(AsyncLoaderTest, ATaskIsDoneOnlyWhenTheLoaderHasLetGoOfIt) {
+    struct Slow final : common::AsyncRecordTask {
+        void Execute() override {
+            progress_ = 0;
+            hasSaidSo.set_value();
+            mayEnd.get_future().wait();
+        }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return common::SharedString("slow"); }
+        std::promise<void> hasSaidSo, mayEnd;
+    };
+    auto &task = *new Slow;
+    task.StartLoad();
+    task.hasSaidSo.get_future().wait();
+    EXPECT_GT(task.GetProgress(), 0);
+    task.mayEnd.set_value();
+    EXPECT_TRUE(tests::Eventually([&] { return task.GetProgress() == 0; }));
+    task.Release();
 }
 
 TEST_F(AsyncLoaderTest, ACancelledTaskLeavesTheLoaderAndTheGame) {
