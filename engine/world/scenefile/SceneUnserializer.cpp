@@ -7,6 +7,7 @@
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/render/IRenderer.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/scene/PointCloudData.h"
 #include "engine/world/track/TrackData.h"
@@ -90,6 +91,7 @@ void SceneUnserializer::LoadResources(const Options &options) {
     for (const LightRecord &light : records_.lights) LoadTrackData(light.track);
     for (const DecalRecord &decal : records_.decals)
         decalTextures_.push_back(g_interfaces.renderer->CreateTexture(decal.texture.c_str()));
+    LoadSky();
     if (records_.pointCloud.empty()) return;
     pointCloud_ = std::make_unique<PointCloudData>();
     pointCloud_->Load(records_.pointCloud.c_str());
@@ -129,6 +131,13 @@ void SceneUnserializer::PlanVegetation() {
 void SceneUnserializer::LoadFile(uint32_t file, ResType type) {
     if (file >= resources_.size() || resources_[file]) return;
     resources_[file].emplace(g_interfaces.asyncLoader->LoadImmediate(records_.files[file].c_str(), type));
+}
+
+void SceneUnserializer::LoadSky() {
+    const XmlDoc sky = settings_.environment ? settings_.environment.FindChild("Sky") : XmlDoc();
+    const std::string path = sky ? xml::String(sky, "Path") : "";
+    if (!path.empty() && g_interfaces.resFileSystem->Exists(path))
+        sky_ = common::Held<SharedObject>(g_interfaces.asyncLoader->LoadImmediate(path.c_str(), ResType::Unknown));
 }
 
 void SceneUnserializer::LoadLightMap(uint32_t index) {

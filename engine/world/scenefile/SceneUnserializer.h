@@ -58,6 +58,7 @@ private:
     void LoadResources(const Options &options);
     void LoadResourcesOf(const EntityRecord &entity);
     void PlanVegetation();
+    void LoadSky();
     void LoadFile(uint32_t file, ResType type);
     void LoadLightMap(uint32_t index);
     void LoadTrackData(const std::string &path);
@@ -69,6 +70,7 @@ private:
     std::vector<std::optional<common::Held<SharedObject>>> resources_; // of the files; nothing until it was tried
     std::vector<render::TexturePtr> lightMaps_, rnmTextures_;
     // Held so that the main thread finds them loaded.
+    common::Held<SharedObject> sky_;
     std::vector<common::Held<TrackData>> trackData_;
     std::vector<render::TexturePtr> decalTextures_;
     std::unique_ptr<PointCloudData> pointCloud_;

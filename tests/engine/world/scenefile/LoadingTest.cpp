@@ -81,6 +81,18 @@ TEST_P(SceneLoading, EqualModelsBecomeInstancesWhereverTheLayerIsPut) {
     EXPECT_EQ(CountModels(), 8);
 }
 
+// The loader may read a scene while another one is played: then the main thread has nothing left to read.
+TEST_P(SceneLoading, TheSkyComesWithItsFile) {
+    Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), Paint(kBlue)));
+    file.Add("Scene/Global/Sky", {{"Path", "sky.gim"}});
+    Write("room.scn", file.Bytes());
+    const common::Held<SharedObject> data(
+        common::g_interfaces.asyncLoader->LoadRes("room.scn", ResType::Scene, {}, nullptr));
+    ASSERT_TRUE(std::filesystem::remove(rig.folder.Path() / "sky.gim"));
+    EXPECT_TRUE(files.Load(data.get(), nullptr, nullptr));
+    EXPECT_TRUE(scene->GetSkyBox());
+}
+
 TEST_P(SceneLoading, LightMapsKeepTheirNumbersWhenOneIsLost) {
     scene->SetAmbientColor(kBlue);
     std::filesystem::create_directories(rig.folder.Path() / "maps/town0_content/lightmap");
