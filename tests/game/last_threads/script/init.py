@@ -1,4 +1,5 @@
 # Whatever a game's threads do, it ends soon, and none of their lines is lost.
+import atexit
 import Queue
 import sys
 import threading
@@ -37,6 +38,17 @@ def ignore():
             pass
 
 
+lines = Queue.Queue()
+
+
+def write():
+    while True:
+        line = lines.get()
+        time.sleep(0.05)
+        print line
+        lines.task_done()
+
+
 def init(argument):
     pass
 
@@ -45,7 +57,9 @@ def start():
     Talkative(target=save).start()
     for name, target in (("Busy", work), ("Deaf", ignore), ("Waiting", Queue.Queue().get)):
         threading.Thread(target=target, name=name).start()
-    worker = threading.Thread(target=Queue.Queue().get)
-    worker.daemon = True
-    worker.start()
+    for target in write, Queue.Queue().get:
+        worker = threading.Thread(target=target)
+        worker.daemon = True
+        worker.start()
+    atexit.register(lines.get)  # never runs, and would never end
     sys.exit()
