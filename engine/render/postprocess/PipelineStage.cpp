@@ -139,10 +139,15 @@ bool PipelineStage::IsSupported() {
     return supported_;
 }
 
-// Each is asked, so that the loader thread hears of all of them at once.
+// Each is asked, so that the loader thread hears of all of them at once. One that has waited for too long is compiled
+// here, for a frame gives up only one, and the stage has to wait for the others.
 bool PipelineStage::CanRun() {
     return !std::ranges::count_if(commands_, [](const PipelineCommandDesc &command) {
-        return command.material && RenderMethodEffect::Instance().ShallWaitFor(*command.material->GetTechnique());
+        if (!command.material) return false;
+        auto &technique = static_cast<EffectTechnique &>(*command.material->GetTechnique());
+        if (RenderMethodEffect::Instance().ShallWaitFor(technique)) return true;
+        if (!technique.IsCompiled()) technique.CanDraw();
+        return false;
     }) && IsSupported();
 }
 
@@ -194,6 +199,18 @@ bool PipelineStage::Reads(std::string_view targetName) const {
     return !targetName.empty() && std::ranges::any_of(commands_, [&](const PipelineCommandDesc &command) {
         return std::ranges::count(command.textureNames, targetName);
     });
+}
+
+bool PipelineStage::BeginsWith(const PipelineStage &other) const {
+    const auto writes = [](std::span<const PipelineCommandDesc> commands, const std::string &name) {
+        return std::ranges::count(commands, name, &PipelineCommandDesc::targetName) > 0;
+    };
+    for (size_t index = 0; index < commands_.size(); ++index)
+        for (const std::string &name : commands_[index].textureNames)
+            if (!name.empty() && name != kInput && name != kOutput && writes(other.commands_, name) &&
+                !writes(std::span(commands_).first(index), name))
+                return true;
+    return false;
 }
 
 bool PipelineStage::WritesOutput() const {

@@ -61,6 +61,8 @@ public:
     // Null for a command that there is not, or that has none.
     IMaterial *GetMaterial(int32_t command) const;
     bool Reads(std::string_view targetName) const;
+    // Whether it reads a target of the pipeline as the other has left it.
+    bool BeginsWith(const PipelineStage &other) const;
     // Otherwise the next stage gets the picture that this one got.
     bool WritesOutput() const;
     bool ReadsOutput() const;

@@ -7,6 +7,7 @@
 #include "engine/render/postprocess/PipelineStage.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"
+#include "tests/support/Eventually.h"
 #include "tests/support/LoaderJam.h"
 
 namespace kivo::render {
@@ -96,6 +97,44 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
     EXPECT_TRUE(renderer.QueryPostProcess("turn"));
     EXPECT_FALSE(renderer.QueryPostProcess("bad"));
     EXPECT_THAT(GetComplaints(), HasSubstr("Pipeline PostProcess [bad] is not supported"));
+    scene->SetEnvironment(nullptr);
+}
+
+TEST_F(Pipeline, AStageOfManyShadersOutlastsABusyLoader) {
+    const SceneEnvironment environment;
+    scene->SetEnvironment(&environment);
+    Load({.targets = {{"Between"}},
+          .stages = {{"turn twice", {{turn, {kIn}, "Between"}, {Effect("again", "a.brga"), {"Between"}, kOut}}}}});
+    Frame();
+    ShaderTask::Instance().SetEnabled(true);
+    const tests::LoaderJam jam;
+    Switch("turn twice");
+    EXPECT_EQ(Seen(), "rg.. .g..");
+    EXPECT_TRUE(tests::Eventually([&] { return Seen() == "br.. .r.."; }));
+    scene->SetEnvironment(nullptr);
+}
+
+TEST_F(Pipeline, AStageWaitsForTheShadersOfThoseWhoseTargetsItReads) {
+    const SceneEnvironment environment;
+    scene->SetEnvironment(&environment);
+    Load(
+        {.targets = {{"Between"}},
+         .stages = {{"writer", {{turn, {kIn}, "Between"}}},
+                    {"reader", {{Effect("reader", "a.brga"), {"Between"}, kOut}}},
+                    {"other",
+                     {{Effect("other", "a.brga"), {kIn}, "Between"}, {Effect("own", "1.0 - a"), {"Between"}, kOut}}}}});
+    for (const char *stage : {"reader", "other"}) Switch(stage), Frame(), Switch(stage, false);
+    ShaderTask::Instance().SetEnabled(true);
+    {
+        const tests::LoaderJam jam;
+        for (const char *stage : {"writer", "reader"}) Switch(stage);
+        EXPECT_EQ(Seen(), "rg.. .g..");
+        Switch("other");
+        EXPECT_EQ(Seen(), "myww wyww");
+    }
+    while (PendingShaders::Exist()) loader.WaitIdle(1);
+    Switch("other", false);
+    EXPECT_EQ(Seen(), "br.. .r..");
     scene->SetEnvironment(nullptr);
 }
 
