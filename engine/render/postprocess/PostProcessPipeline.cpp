@@ -200,6 +200,7 @@ bool PostProcessPipeline::RemoveTarget(std::string_view name) {
 // --- Before a frame
 
 void PostProcessPipeline::PrepareFrame() {
+    if (!std::ranges::all_of(running_, &PipelineStage::IsReady)) UpdateRunning(); // the driver has refused one
     const bool scalesUp = enabled_ && g_renderSwitches.dynamicResolution && running_.empty() && !redirectBackbuffer_;
     if (scalesUp && IsStageSupported(kDynamicStage))
         for (int32_t index : {0, 1}) SetStageActive(kDynamicStage, true, index);

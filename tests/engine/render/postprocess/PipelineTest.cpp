@@ -100,6 +100,20 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
     scene->SetEnvironment(nullptr);
 }
 
+TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
+    const SceneEnvironment environment;
+    scene->SetEnvironment(&environment);
+    Load({.stages = {{"bad", {{Effect("broken", "nonsense")}}}}});
+    Frame();
+    ShaderTask::Instance().SetEnabled(true);
+    Switch("bad");
+    while (PendingShaders::Exist()) loader.WaitIdle(1);
+    Frame(); // finds it out
+    EXPECT_EQ(Seen(), "rg.. .g..");
+    EXPECT_EQ(g_frameCounters.drawCalls, 2); // nothing copies the picture to the window
+    scene->SetEnvironment(nullptr);
+}
+
 TEST_F(Pipeline, AStageOfManyShadersOutlastsABusyLoader) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
