@@ -19,7 +19,7 @@ namespace {
 constexpr float kShortestStep = 0.016f;
 constexpr int kPoolSize = 256; // what does not fit comes from the heap
 
-bool AreSizes(auto... sizes) { return ((sizes >= 0 && IsSound(sizes)) && ...); }
+bool AreSizes(auto... sizes) { return ((sizes >= 0 && IsWithinLimits(sizes)) && ...); }
 
 IColObject *Refuse(const char *warning) {
     common::LogWarning("%s", warning);
@@ -120,7 +120,8 @@ IColMesh *ColSystem::CreateColMesh() { return new ColMesh(std::make_shared<ColMe
 
 IColObject *ColSystem::CreateSurface(std::shared_ptr<const IColSurface> surface) {
     const AABB bounds = surface->GetBounds();
-    if (!AreSound(bounds.min, bounds.max)) return Refuse("CreateSurface with a place that cannot be! None created!");
+    if (!AreWithinLimits(bounds.min, bounds.max))
+        return Refuse("CreateSurface with a place that cannot be! None created!");
     return new ColSurface(std::move(surface));
 }
 
@@ -131,7 +132,7 @@ void ColSystem::SetDefaultGroupAndFilter(uint16_t group, uint16_t mask, uint32_t
 }
 
 void ColSystem::SetDefaultMargin(float margin) {
-    if (IsSound(margin)) defaults_.margin = margin;
+    if (IsWithinLimits(margin)) defaults_.margin = margin;
 }
 
 // --- Physics of models

@@ -10,19 +10,21 @@ namespace kivo::collision {
 
 inline constexpr float kLargestNumber = 1e18f;
 
-constexpr bool IsSound(float value) { return value >= -kLargestNumber && value <= kLargestNumber; }
-constexpr bool IsSound(const math3d::Vector3 &v) { return IsSound(v.x) && IsSound(v.y) && IsSound(v.z); }
+constexpr bool IsWithinLimits(float value) { return value >= -kLargestNumber && value <= kLargestNumber; }
+constexpr bool IsWithinLimits(const math3d::Vector3 &v) {
+    return IsWithinLimits(v.x) && IsWithinLimits(v.y) && IsWithinLimits(v.z);
+}
 
 template <size_t size>
-constexpr bool IsSound(const float (&rows)[size][size]) {
+constexpr bool IsWithinLimits(const float (&rows)[size][size]) {
     for (const auto &row : rows)
         for (const float value : row)
-            if (!IsSound(value)) return false;
+            if (!IsWithinLimits(value)) return false;
     return true;
 }
-constexpr bool IsSound(const math3d::Matrix3 &matrix) { return IsSound(matrix.m); }
-constexpr bool IsSound(const math3d::Matrix &matrix) { return IsSound(matrix.m); }
+constexpr bool IsWithinLimits(const math3d::Matrix3 &matrix) { return IsWithinLimits(matrix.m); }
+constexpr bool IsWithinLimits(const math3d::Matrix &matrix) { return IsWithinLimits(matrix.m); }
 
-constexpr bool AreSound(const auto &...values) { return (IsSound(values) && ...); }
+constexpr bool AreWithinLimits(const auto &...values) { return (IsWithinLimits(values) && ...); }
 
 } // namespace kivo::collision

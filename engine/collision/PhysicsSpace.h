@@ -43,10 +43,10 @@ inline AABB ToWorldBox(const btVector3 &min, const btVector3 &max) {
     return {center + half, center - half, half};
 }
 
-inline bool IsSound(const btVector3 &v) { return IsSound(Unconverted(v)); }
-inline bool IsSound(const btTransform &pose) {
+inline bool IsWithinLimits(const btVector3 &v) { return IsWithinLimits(Unconverted(v)); }
+inline bool IsWithinLimits(const btTransform &pose) {
     const btMatrix3x3 &basis = pose.getBasis();
-    return IsSound(pose.getOrigin()) && IsSound(basis[0] + basis[1] + basis[2]);
+    return IsWithinLimits(pose.getOrigin()) && IsWithinLimits(basis[0] + basis[1] + basis[2]);
 }
 
 // The nearest that a body can be turned by: the identity for axes that span no space.

@@ -35,7 +35,7 @@ bool ColMesh::AddTriangles(const Triangles &triangles) {
     const size_t base = data_->vertices.size();
     for (Vector3 vertex : vertices) {
         if (transform) math3d::TransformPointProjective(vertex, *transform);
-        if (!IsSound(vertex)) {
+        if (!IsWithinLimits(vertex)) {
             data_->vertices.resize(base);
             return false;
         }

@@ -70,7 +70,7 @@ bool ColMeshData::ReadMeshRecord(ByteReader &reader) {
     vertices.resize(size_t(vertexCount));
     for (btVector3 &vertex : vertices) {
         const float x = places.Read<float>(), y = places.Read<float>(), z = places.Read<float>();
-        if (!AreSound(x, y, z)) return false;
+        if (!AreWithinLimits(x, y, z)) return false;
         vertex.setValue(x, y, z);
     }
     ReadNumbers(reader, colors);

@@ -67,13 +67,13 @@ void ColObject::ForceUpdate() {
 // --- Its place
 
 void ColObject::SetPosition(const Vector3 &position) {
-    if (!IsSound(position)) return;
+    if (!IsWithinLimits(position)) return;
     JoinStep();
     Place(btTransform(getWorldTransform().getBasis(), ToPhysics(position)));
 }
 
 void ColObject::SetRotation(const Matrix3 &rotation) {
-    if (!IsSound(rotation)) return;
+    if (!IsWithinLimits(rotation)) return;
     JoinStep();
     Place(btTransform(ToPhysics(rotation), getWorldTransform().getOrigin()));
 }
@@ -113,7 +113,7 @@ Matrix3 ColObject::GetRotation() const {
 }
 
 void ColObject::SetBoneMatrix(const Matrix &matrix) {
-    if (IsSound(matrix)) boneMatrix_ = matrix;
+    if (IsWithinLimits(matrix)) boneMatrix_ = matrix;
 }
 
 // --- What it is
@@ -131,7 +131,7 @@ void ColObject::SetGroup(uint16_t group) {
 }
 
 void ColObject::SetMass(float mass) {
-    if (!IsSound(mass) || mass < 0) return;
+    if (!IsWithinLimits(mass) || mass < 0) return;
     JoinStep();
     mass = LimitMass(mass);
     btVector3 inertia(0, 0, 0); // a mesh never turns

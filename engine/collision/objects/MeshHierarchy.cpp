@@ -129,7 +129,8 @@ bool MeshHierarchy::Fits(std::span<const btVector3> vertices, std::span<const in
     const QuantizedNodeArray &nodes = m_quantizedContiguousNodes;
     const int64_t triangleCount = std::ssize(indices) / 3, count = m_curNodeIndex;
     if (!m_useQuantization || count != 2 * triangleCount - 1 || count < 1 || count > nodes.size()) return false;
-    if (GetBranchSize(nodes[0]) != count || !IsSound(m_bvhAabbMin) || !IsSound(m_bvhAabbMax)) return false;
+    if (GetBranchSize(nodes[0]) != count || !IsWithinLimits(m_bvhAabbMin) || !IsWithinLimits(m_bvhAabbMax))
+        return false;
     const btVector3 extent = (m_bvhAabbMax - m_bvhAabbMin) * m_bvhQuantization;
     for (int axis = 0; axis < 3; ++axis)
         if (!(m_bvhQuantization[axis] > 0 && extent[axis] >= 1 && extent[axis] < kLargestQuantum + 1)) return false;

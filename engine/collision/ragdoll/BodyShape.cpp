@@ -10,7 +10,7 @@
 namespace kivo::collision {
 
 std::unique_ptr<btConvexShape> MakeBodyShape(const std::string &type, const Vector3 &size) {
-    if (!IsSound(size) || std::min({size.x, size.y, size.z}) < 0) {
+    if (!IsWithinLimits(size) || std::min({size.x, size.y, size.z}) < 0) {
         common::LogError("Invalid rigid body size!");
         return nullptr;
     }

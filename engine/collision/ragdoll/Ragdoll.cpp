@@ -81,7 +81,7 @@ bool Ragdoll::AddJoint(const ConstraintRecord &record) {
 
 void Ragdoll::Rescale() {
     const float scale = Smallest(model_.GetSpaceNode()->GetWorldScale());
-    if (!IsSound(scale) || scale < kLeastScale || std::abs(scale - builtScale_) < kLeastScale) return;
+    if (!IsWithinLimits(scale) || scale < kLeastScale || std::abs(scale - builtScale_) < kLeastScale) return;
     builtScale_ = scale;
     for (const auto &part : parts_) part->Resize(scale);
     joints_.clear();
@@ -212,7 +212,7 @@ void Ragdoll::UpdateBounds() {
     if (parts_.empty()) return bounds_.SetMinMax({-1, -1, -1}, {1, 1, 1});
     btVector3 low(FLT_MAX, FLT_MAX, FLT_MAX), high = -low, min, max;
     for (const auto &part : std::span(parts_).subspan(1)) {
-        if (!IsSound(part->getWorldTransform().getOrigin())) {
+        if (!IsWithinLimits(part->getWorldTransform().getOrigin())) {
             part->setActivationState(DISABLE_DEACTIVATION);
             continue;
         }
@@ -226,7 +226,7 @@ void Ragdoll::UpdateBounds() {
 void Ragdoll::SyncToModel() {
     bonePoses_.clear();
     for (const auto &part : JoinParts()) {
-        if (!IsSound(part->GetShownPose())) continue;
+        if (!IsWithinLimits(part->GetShownPose())) continue;
         if (part->GetBone() != kNoBone) {
             bonePoses_.push_back({part->GetBone(), part->GetFrame()});
             continue;

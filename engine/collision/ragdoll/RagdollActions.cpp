@@ -49,7 +49,7 @@ struct ProbeCallback : btCollisionWorld::ContactResultCallback {
 int Ragdoll::AddBoneConstraint(int bone, const Matrix &place, const Vector3 &angularLower,
                                const Vector3 &angularUpper) {
     const auto found = std::ranges::find(JoinParts(), bone, &RagdollPart::GetBone);
-    if (!IsSimulated() || found == parts_.end() || !AreSound(place, angularLower, angularUpper)) return -1;
+    if (!IsSimulated() || found == parts_.end() || !AreWithinLimits(place, angularLower, angularUpper)) return -1;
     RagdollPart &part = **found;
     btTransform frame = ToPhysics(place);
     frame.getOrigin() *= Unconverted(part.GetFrameScale());
@@ -83,7 +83,7 @@ bool Ragdoll::RemoveBoneConstraint(int index) {
 
 bool Ragdoll::SetBoneConstraintTarget(int index, const Matrix &target) {
     if (size_t(index) >= pins_.size()) return false;
-    if (!IsSound(target)) return true;
+    if (!IsWithinLimits(target)) return true;
     GetColSystem().JoinStep();
     const btTransform wanted = ToPhysics(target);
     btTransform &frame = pins_[size_t(index)]->getFrameOffsetA();
@@ -97,12 +97,12 @@ bool Ragdoll::SetBoneConstraintTarget(int index, const Matrix &target) {
 
 void Ragdoll::ScaleLinearVelocity(const Vector3 &factors) {
     for (const auto &part : JoinParts())
-        if (const btVector3 scaled = part->getLinearVelocity() * Unconverted(factors); IsSound(scaled))
+        if (const btVector3 scaled = part->getLinearVelocity() * Unconverted(factors); IsWithinLimits(scaled))
             part->setLinearVelocity(scaled);
 }
 
 void Ragdoll::ApplyLinearVelocity(const Vector3 &velocity) {
-    if (!scene_ || !IsSound(velocity)) return;
+    if (!scene_ || !IsWithinLimits(velocity)) return;
     for (const auto &part : JoinParts()) {
         const float length = velocity.Length(), speed = g_random.NextFloat(0.25f * length, 2.5f * length);
         const float z = g_random.NextFloat(1, 10), y = g_random.NextFloat(1, 10), x = g_random.NextFloat(1, 10);
@@ -114,7 +114,7 @@ void Ragdoll::ApplyLinearVelocity(const Vector3 &velocity) {
 }
 
 void Ragdoll::ApplyImpulse(const Vector3 &impulse) {
-    if (!IsSound(impulse)) return;
+    if (!IsWithinLimits(impulse)) return;
     for (const auto &part : JoinParts()) part->Wake();
     if (std::ranges::none_of(parts_, [](const auto &part) { return part->getInvMass() >= kLeastInverseMass; })) return;
 
@@ -133,12 +133,12 @@ void Ragdoll::ApplyImpulse(const Vector3 &impulse) {
 }
 
 void Ragdoll::SetGravityScale(float scale) {
-    if (!scene_ || !IsSound(scale)) return;
+    if (!scene_ || !IsWithinLimits(scale)) return;
     for (const auto &part : JoinParts()) part->setGravity(GetWorld().getGravity() * scale);
 }
 
 void Ragdoll::SetDamping(float linear, float angular) {
-    if (!AreSound(linear, angular)) return;
+    if (!AreWithinLimits(linear, angular)) return;
     for (const auto &part : JoinParts()) part->setDamping(linear, angular);
 }
 
@@ -158,7 +158,7 @@ Vector3 Ragdoll::GetCenterOfMass() const {
 // --- Its own explosion
 
 void Ragdoll::Explode(const Vector3 &center, float radius, float impulse) {
-    if (scene_ && !parts_.empty() && AreSound(center, radius, impulse))
+    if (scene_ && !parts_.empty() && AreWithinLimits(center, radius, impulse))
         scene_->GetCommands().Add(ExplodeRagdollCommand{this, {center, radius, impulse}});
 }
 
@@ -214,7 +214,7 @@ void Ragdoll::CheckStucking() {
                                    push = point.m_normalWorldOnB * (isProbeFirst ? -deepest : deepest);
                                });
         GetWorld().contactTest(&probe, stucking);
-        if (deepest == 0 || !IsSound(push)) break;
+        if (deepest == 0 || !IsWithinLimits(push)) break;
         probe.getWorldTransform().getOrigin() += push;
         moved += push;
     }
@@ -232,7 +232,7 @@ void Ragdoll::QueueRecorder() {
 }
 
 void Ragdoll::StartRecord(float seconds) {
-    if (!IsSound(seconds)) return;
+    if (!IsWithinLimits(seconds)) return;
     GetColSystem().JoinStep();
     recorder_.StartRecord(seconds);
     QueueRecorder();

@@ -44,12 +44,12 @@ ConstraintRecord ReadConstraint(const XmlDoc &element) {
 }
 
 bool IsSoundBody(const BodyRecord &body) {
-    return body.mass >= 0 && AreSound(body.size, body.scale, body.mass, body.friction, body.restitution, body.damping.x,
-                                      body.damping.y, body.rotation, body.position);
+    return body.mass >= 0 && AreWithinLimits(body.size, body.scale, body.mass, body.friction, body.restitution,
+                                             body.damping.x, body.damping.y, body.rotation, body.position);
 }
 
 bool IsSoundConstraint(const ConstraintRecord &joint) {
-    return AreSound(joint.a.rotation, joint.a.position, joint.b.rotation, joint.b.position, joint.limit);
+    return AreWithinLimits(joint.a.rotation, joint.a.position, joint.b.rotation, joint.b.position, joint.limit);
 }
 
 } // namespace

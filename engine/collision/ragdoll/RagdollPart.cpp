@@ -44,10 +44,10 @@ bool RagdollPart::Resize(float scale) {
 }
 
 bool RagdollPart::PlaceOn(const Matrix &frame) {
-    if (!IsSound(frame)) return false;
+    if (!IsWithinLimits(frame)) return false;
     Vector3 scale;
     const btTransform pose = ToPhysics(frame, &scale) * offset_;
-    if (!IsSound(pose)) return false;
+    if (!IsWithinLimits(pose)) return false;
     frameScale_ = scale;
     Place(pose);
     return true;

@@ -84,7 +84,7 @@ bool ReadPlacement(ByteReader &reader, Tag tag, CachedMesh &entry) {
             for (float &value : row) reader.Read(value);
         entry.rotation = matrix.GetAxes();
     }
-    return reader.Ok() && AreSound(entry.position, entry.rotation);
+    return reader.Ok() && AreWithinLimits(entry.position, entry.rotation);
 }
 
 bool ReadFile(ByteReader reader, ISceneCol &scene, const Vector3 &offset, CachedFile &entries) {
@@ -131,7 +131,7 @@ void WriteMesh(ByteWriter &writer, const ColObject &mesh, const ColMeshData &dat
 
 bool LoadCollisionFile(ISceneCol &scene, const char *path, const Vector3 &offset) {
     game::IResFileSystem *files = common::g_interfaces.resFileSystem;
-    if (!path || !*path || !files || !IsSound(offset)) return false;
+    if (!path || !*path || !files || !IsWithinLimits(offset)) return false;
     const std::string name = game::NormalizeResourcePath(path);
 
     auto &cache = GetCache();

@@ -121,7 +121,7 @@ bool Sweep(const btCollisionWorld &world, const IColObject &swept, const Vector3
     callback.filter = filter;
     callback.own = &object;
     const auto at = [](const Vector3 &place) { return btTransform(btMatrix3x3::getIdentity(), ToPhysics(place)); };
-    if (AreSound(start, end)) world.convexSweepTest(object.GetConvexShape(), at(start), at(end), callback, 0);
+    if (AreWithinLimits(start, end)) world.convexSweepTest(object.GetConvexShape(), at(start), at(end), callback, 0);
     return true;
 }
 
@@ -156,7 +156,7 @@ IColResult *Queries::HitByRay(const Vector3 &start, const Vector3 &end, const Fi
     g_lastColorFilter = {filter.color, filter.type};
     RayColorCallback callback(ToPhysics(start), ToPhysics(end));
     callback.filter = filter;
-    if (AreSound(start, end) && !(callback.m_rayToWorld - callback.m_rayFromWorld).fuzzyZero())
+    if (AreWithinLimits(start, end) && !(callback.m_rayToWorld - callback.m_rayFromWorld).fuzzyZero())
         world_.rayTest(callback.m_rayFromWorld, callback.m_rayToWorld, callback);
     if (callback.hasHit()) KeepHit(result_, *callback.m_collisionObject, callback);
     return &result_;

@@ -70,7 +70,7 @@ bool SceneCol::Claim(const char *error) const {
 
 void SceneCol::SetGravity(const Vector3 &gravity) {
     GetColSystem().JoinStep();
-    if (IsSound(gravity)) world_.setGravity(ToPhysics(gravity));
+    if (IsWithinLimits(gravity)) world_.setGravity(ToPhysics(gravity));
 }
 
 // --- Objects
@@ -100,7 +100,7 @@ bool SceneCol::RemoveColObject(IColObject *removed) {
 }
 
 void SceneCol::MoveWithScene(const Vector3 &offset) {
-    if (!IsSound(offset)) return;
+    if (!IsWithinLimits(offset)) return;
     GetColSystem().JoinStep();
     world_.MoveAll(ToPhysics(offset));
     guests_.MoveWithScene(offset);
@@ -145,11 +145,11 @@ IColResult *SceneCol::StaticTest(const IColObject &object, const Filter &filter)
 // --- Pushes
 
 void SceneCol::ApplyImpulse(const Vector3 &center, const Vector3 &half, const Vector3 &impulse) {
-    if (AreSound(center, half, impulse)) commands_.Add(ImpulseCommand{center, half, impulse});
+    if (AreWithinLimits(center, half, impulse)) commands_.Add(ImpulseCommand{center, half, impulse});
 }
 
 void SceneCol::Explode(const Vector3 &center, float radius, float impulse) {
-    if (AreSound(center, radius, impulse)) commands_.Add(ExplodeCommand{center, radius, impulse});
+    if (AreWithinLimits(center, radius, impulse)) commands_.Add(ExplodeCommand{center, radius, impulse});
 }
 
 // --- An update. Hot

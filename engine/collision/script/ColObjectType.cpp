@@ -26,7 +26,7 @@ constexpr Constant kShapeKinds[] = {{"SPHERE", ShapeKind::Sphere},
 // --- Making one
 
 IColObject *CreateShape(ShapeKind kind, const Vector3 &size) {
-    RequireSound(size);
+    RequireWithinLimits(size);
     IColSystem &system = GetColSystem();
     switch (kind) {
     case ShapeKind::Sphere:
@@ -81,7 +81,7 @@ void Construct(PyColObject &self, ShapeKind kind, PyObject *source, Opt<uint16_t
 // --- Attributes
 
 void SetPosition(IColObject &self, const Vector3 &position) {
-    RequireSound(position);
+    RequireWithinLimits(position);
     self.SetPosition(position);
 }
 
@@ -92,12 +92,12 @@ Matrix GetRotation(const IColObject &self) {
 }
 
 void SetRotation(IColObject &self, const Matrix &matrix) {
-    RequireSound(matrix.GetAxes());
+    RequireWithinLimits(matrix.GetAxes());
     self.SetRotation(matrix.GetAxes());
 }
 
 void SetBoneMatrix(IColObject &self, const Matrix &matrix) {
-    RequireSound(matrix);
+    RequireWithinLimits(matrix);
     self.SetBoneMatrix(matrix);
 }
 
@@ -108,7 +108,7 @@ void SetBits(Self<PyColObject> self, PyObject *value) {
 }
 
 void SetMass(IColObject &self, Loose<float> mass) {
-    RequireSound(mass.value);
+    RequireWithinLimits(mass.value);
     if (mass.value < 0) Raise(PyExc_TypeError, "invalid mass value!");
     self.SetMass(mass.value);
 }

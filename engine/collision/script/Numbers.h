@@ -6,8 +6,8 @@
 namespace kivo::collision {
 
 // For every binding that hands a script's numbers to the physics, whichever module it is in.
-void RequireSound(const auto &...values) {
-    if (!AreSound(values...)) python::Raise(PyExc_ValueError, "collision cannot simulate these values");
+void RequireWithinLimits(const auto &...values) {
+    if (!AreWithinLimits(values...)) python::Raise(PyExc_ValueError, "collision cannot simulate these values");
 }
 
 } // namespace kivo::collision

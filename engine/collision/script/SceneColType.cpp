@@ -63,21 +63,21 @@ Ref MakeHit(const IColResult *result) {
 constexpr Literal kBadRay = "Check hit_by_ray input parameters, please!";
 Ref HitByRay(ISceneCol &self, VectorArg<kBadRay> start, VectorArg<kBadRay> end, Opt<uint32_t> color, Bits mask,
              Bits group, TypeArg type) {
-    RequireSound(start.value, end.value);
+    RequireWithinLimits(start.value, end.value);
     return MakeHit(self.HitByRay(start, end, MakeFilter(mask, group, color, type)));
 }
 
 constexpr Literal kBadSweep = "Check sweep_test input parameters, please!";
 Ref SweepTest(ISceneCol &self, ObjectArg<kBadSweep> object, VectorArg<kBadSweep> start, VectorArg<kBadSweep> end,
               Bits mask, Bits group, Opt<uint32_t> color, TypeArg type) {
-    RequireSound(start.value, end.value);
+    RequireWithinLimits(start.value, end.value);
     return MakeHit(self.SweepTest(Require(object.value), start, end, MakeFilter(mask, group, color, type)));
 }
 
 constexpr Literal kBadIntersect = "Check sweep_intersect input parameters, please!";
 Ref SweepIntersect(ISceneCol &self, ObjectArg<kBadIntersect> object, VectorArg<kBadIntersect> start,
                    VectorArg<kBadIntersect> end, Bits mask, Bits group, TypeArg type) {
-    RequireSound(start.value, end.value);
+    RequireWithinLimits(start.value, end.value);
     return ListObjects(self.SweepIntersect(Require(object.value), start, end, MakeFilter(mask, group, 0, type)));
 }
 
@@ -99,7 +99,7 @@ bool RemoveObject(ISceneCol &self, ObjectArg<"Check remove_object input paramete
 
 bool Load(ISceneCol &self, const char *path, Opt<PyObject *> offset) {
     const Vector3 *given = offset ? As<Vector3>(offset) : nullptr;
-    if (given) RequireSound(*given);
+    if (given) RequireWithinLimits(*given);
     const bool isLoaded = self.Load(path, given ? *given : Vector3{});
     if (!isLoaded) WarnAuthor("the collision file %s does not load", path);
     return isLoaded;
@@ -108,12 +108,12 @@ bool Load(ISceneCol &self, const char *path, Opt<PyObject *> offset) {
 using PushArg = VectorArg<"Invalid parameter!">;
 
 void ApplyImpulse(ISceneCol &self, PushArg center, PushArg half, PushArg impulse) {
-    RequireSound(center.value, half.value, impulse.value);
+    RequireWithinLimits(center.value, half.value, impulse.value);
     self.ApplyImpulse(center, half, impulse);
 }
 
 void Explode(ISceneCol &self, PushArg center, float radius, float impulse) {
-    RequireSound(center.value, radius, impulse);
+    RequireWithinLimits(center.value, radius, impulse);
     self.Explode(center, radius, impulse);
 }
 
@@ -131,7 +131,7 @@ std::pair<Vector3, float> GetDrawingRange(const ISceneCol &self) {
 }
 
 void SetGravity(ISceneCol &self, const Vector3 &gravity) {
-    RequireSound(gravity);
+    RequireWithinLimits(gravity);
     self.SetGravity(gravity);
 }
 

@@ -16,7 +16,7 @@ void SetDefaults(uint16_t group, uint16_t mask, Opt<uint32_t> color) {
 }
 
 void SetDefaultMargin(float margin) {
-    RequireSound(margin);
+    RequireWithinLimits(margin);
     GetColSystem().SetDefaultMargin(margin);
 }
 

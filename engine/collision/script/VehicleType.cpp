@@ -33,7 +33,7 @@ world::ISpaceObject *ReadSpaceObject(PyObject *value) {
 
 Vector3 VectorOrZero(PyObject *value) {
     const Vector3 vector = As<Vector3>(value) ? *As<Vector3>(value) : Vector3{};
-    RequireSound(vector);
+    RequireWithinLimits(vector);
     return vector;
 }
 
@@ -47,7 +47,7 @@ void Construct(PyVehicle &self, PyObject *owner) {
 template <auto set>
 void SetOfWheel(const PyVehicle &self, float value, int wheel) {
     IVehicle &vehicle = self.Require();
-    RequireSound(value);
+    RequireWithinLimits(value);
     if (wheel < 0 || wheel >= vehicle.GetNumWheels()) WarnAuthor("the vehicle has no wheel %d", wheel);
     (vehicle.*set)(value, wheel);
 }
@@ -56,7 +56,7 @@ bool CreateWheel(const PyVehicle &self, PyObject *shown, PyObject *point, float 
                  bool isFront) {
     IVehicle &vehicle = self.Require();
     world::ISpaceObject *object = ReadSpaceObject(shown);
-    RequireSound(radius, restLength);
+    RequireWithinLimits(radius, restLength);
     return object && vehicle.AddWheel(object, VectorOrZero(point), {radius, restLength, isFront});
 }
 

@@ -38,7 +38,7 @@ btRaycastVehicle::btVehicleTuning GetWheelTuning() {
 
 // It keeps its scale.
 void PlaceNode(world::ISpaceNode &node, const btTransform &pose) {
-    if (!IsSound(pose)) return;
+    if (!IsWithinLimits(pose)) return;
     world::Transform placement;
     placement.Set(ToWorld(pose.getOrigin()), ToWorld(pose.getBasis()), node.GetWorldScale());
     node.SetWorldTransform(placement);
@@ -52,10 +52,10 @@ BulletVehicle::~BulletVehicle() = default;
 BulletVehicle *BulletVehicle::Create(world::IModel &model, const utils::XmlDoc &element) {
     common::Held<BulletVehicle> made(new BulletVehicle(model));
     const float mass = xml::Float(element.FindChild("ChasisBodys"), "Mass", kDefaultMass);
-    bool areNumbersSound = IsSound(mass) && mass >= 0;
+    bool areNumbersSound = IsWithinLimits(mass) && mass >= 0;
     xml::ForEachChild(element, "ChasisBodys", [&](const utils::XmlDoc &body) {
         const Vector3 size = xml::Vector3(body, "Size"), origin = xml::Vector3(body, "Origin");
-        areNumbersSound &= AreSound(size, origin);
+        areNumbersSound &= AreWithinLimits(size, origin);
         std::unique_ptr<btConvexShape> shape =
             areNumbersSound ? MakeBodyShape(xml::String(body, "RBType"), size) : nullptr;
         if (!shape) return;
@@ -85,7 +85,7 @@ void BulletVehicle::OnUnbind() {
 
 void BulletVehicle::Activate() {
     const world::ISpaceNode &node = *model_.GetSpaceNode();
-    if (AreSound(node.GetWorldRotation(), node.GetWorldPosition()))
+    if (AreWithinLimits(node.GetWorldRotation(), node.GetWorldPosition()))
         state_.pose = ToPhysics(ToRotation(node.GetWorldRotation()), node.GetWorldPosition());
     chassis_.setCenterOfMassTransform(state_.pose);
     GetWorld().addRigidBody(&chassis_);
@@ -109,7 +109,7 @@ void BulletVehicle::MoveWithScene(const Vector3 &offset) {
 // --- A frame. Hot
 
 void BulletVehicle::PostStepUpdate() {
-    if (!IsSound(chassis_.getWorldTransform())) return;
+    if (!IsWithinLimits(chassis_.getWorldTransform())) return;
     btVector3 min, max;
     chassis_.getAabb(min, max);
     bounds_ = ToWorldBox(min, max);
@@ -155,7 +155,7 @@ void BulletVehicle::SetCoordinate(const Vector3 &up) {
 bool BulletVehicle::AddWheel(world::ISpaceObject *object, const Vector3 &connectionPoint, const Wheel &wheel) {
     // The ray is as long as both together, and the wheel turns by its way over its radius.
     const bool isWheel = wheel.radius > 0 && wheel.restLength >= 0;
-    if (!JoinVehicle() || !isWheel || !AreSound(connectionPoint, wheel.radius, wheel.restLength)) return false;
+    if (!JoinVehicle() || !isWheel || !AreWithinLimits(connectionPoint, wheel.radius, wheel.restLength)) return false;
     btWheelInfo &added = vehicle_->addWheel(Unconverted(connectionPoint), {0, -1, 0}, {-1, 0, 0}, wheel.restLength,
                                             wheel.radius, GetWheelTuning(), wheel.isFront);
     // Bullet leaves these to the first substep, and reads them before it.
@@ -175,16 +175,17 @@ bool BulletVehicle::AddWheelAtBone(world::ISpaceObject *object, const char *bone
 }
 
 void BulletVehicle::ApplyEngineForce(float force, int wheel) {
-    if (btWheelInfo *info = JoinWheel(wheel, "ApplyEngineForce"); info && IsSound(force)) info->m_engineForce = force;
+    if (btWheelInfo *info = JoinWheel(wheel, "ApplyEngineForce"); info && IsWithinLimits(force))
+        info->m_engineForce = force;
 }
 
 void BulletVehicle::SetBrake(float brake, int wheel) {
-    if (btWheelInfo *info = JoinWheel(wheel, "SetBrake"); info && IsSound(brake)) info->m_brake = brake;
+    if (btWheelInfo *info = JoinWheel(wheel, "SetBrake"); info && IsWithinLimits(brake)) info->m_brake = brake;
 }
 
 void BulletVehicle::SetSteeringValue(float degrees, int wheel) {
     btWheelInfo *info = JoinWheel(wheel, "SetSteeringValue");
-    if (info && IsSound(degrees)) info->m_steering = degrees * math3d::kRadiansPerDegree;
+    if (info && IsWithinLimits(degrees)) info->m_steering = degrees * math3d::kRadiansPerDegree;
 }
 
 float BulletVehicle::GetSteeringValue(int wheel) const {
@@ -193,7 +194,7 @@ float BulletVehicle::GetSteeringValue(int wheel) const {
 }
 
 void BulletVehicle::SetPitchControl(float pitch) {
-    if (JoinVehicle() && IsSound(pitch)) vehicle_->setPitchControl(pitch);
+    if (JoinVehicle() && IsWithinLimits(pitch)) vehicle_->setPitchControl(pitch);
 }
 
 void BulletVehicle::ResetSuspension() {

@@ -47,7 +47,7 @@ bool DetourTriQuery::OnTriangle(const float vertices[9], const uint32_t userData
     const Vector3 corners[] = {ToVector(vertices) - origin_, ToVector(vertices + 3) - origin_,
                                ToVector(vertices + 6) - origin_};
     for (int i = 0; i < 3; ++i)
-        if (!IsSound(corners[i]) || (mask_ != kAll && !(userData[i] & mask_))) return true;
+        if (!IsWithinLimits(corners[i]) || (mask_ != kAll && !(userData[i] & mask_))) return true;
     out_.triangles.push_back({ShareVertex(corners[0]), ShareVertex(corners[1]), ShareVertex(corners[2])});
     return true;
 }
@@ -81,7 +81,7 @@ void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) 
     placed_.assign(shape.positions.begin(), shape.positions.end());
     AABB bounds = AABB().SetEmpty();
     for (Vector3 &vertex : placed_) {
-        if (!IsSound(TransformPointAffine(vertex, world))) return;
+        if (!IsWithinLimits(TransformPointAffine(vertex, world))) return;
         bounds.min = Min(bounds.min, vertex), bounds.max = Max(bounds.max, vertex);
     }
     if (!bounds.Intersects(box_)) return;

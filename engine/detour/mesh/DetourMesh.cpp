@@ -170,7 +170,8 @@ bool DetourMesh::BuildTile(Cell cell) {
 }
 
 void DetourMesh::BuildTileAt(const Vector3 &position) {
-    if (tiles_ && IsSound(position)) BuildTile(Cell::At(position - GetOrigin(), config_.recast.GetTileWorldSize()));
+    if (tiles_ && IsWithinLimits(position))
+        BuildTile(Cell::At(position - GetOrigin(), config_.recast.GetTileWorldSize()));
 }
 
 } // namespace kivo::detour

@@ -55,7 +55,7 @@ bool TileFileDiffers(const std::string &path, const std::string &bytes) {
 bool DetourMesh::Load(const std::string &path, const Vector3 &offset) {
     const game::FilePtr bytes = Open(path);
     if (!bytes) return LogError("Unable to open %s", path.c_str()), false;
-    if (!IsSound(offset)) return LogError("The offset of %s is impossible", path.c_str()), false;
+    if (!IsWithinLimits(offset)) return LogError("The offset of %s is impossible", path.c_str()), false;
     NavFile file;
     if (!file.Read(game::GetBytes(*bytes), path.c_str())) return false;
 

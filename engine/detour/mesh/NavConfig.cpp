@@ -46,7 +46,8 @@ bool Differ(float a, float b) { return !(std::abs(a - b) <= math3d::kTolerance);
 } // namespace
 
 bool RecastConfig::IsUsable() const {
-    return CellSize > 0 && CellHeight > 0 && TileSize > 0 && IsSound(GetTileWorldSize()) && IsSound(CellHeight);
+    return CellSize > 0 && CellHeight > 0 && TileSize > 0 && IsWithinLimits(GetTileWorldSize()) &&
+           IsWithinLimits(CellHeight);
 }
 
 bool ReadNavConfig(const XmlDoc &document, NavConfig &config) {

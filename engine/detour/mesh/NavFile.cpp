@@ -17,12 +17,12 @@ namespace {
 constexpr uint32_t kMagic = 0x4D534554; // "TESM"
 constexpr uint32_t kTimeMarkSize = 16, kLongestName = 259;
 
-bool AreSound(const dtNavMeshParams &params) {
+bool AreWithinLimits(const dtNavMeshParams &params) {
     // A reference has 22 bits for its tile and its polygon.
     constexpr int kMostTiles = 1 << 16, kIndexBits = 22;
     const auto countBits = [](int count) { return int(std::bit_width(unsigned(count) - 1)); };
-    return IsSound(ToVector(params.orig)) && params.tileWidth > 0 && IsSound(params.tileWidth) &&
-           params.tileHeight > 0 && IsSound(params.tileHeight) && params.maxTiles <= kMostTiles &&
+    return IsWithinLimits(ToVector(params.orig)) && params.tileWidth > 0 && IsWithinLimits(params.tileWidth) &&
+           params.tileHeight > 0 && IsWithinLimits(params.tileHeight) && params.maxTiles <= kMostTiles &&
            countBits(params.maxTiles) + countBits(params.maxPolys) <= kIndexBits;
 }
 
@@ -58,7 +58,7 @@ bool NavFile::Read(std::span<const uint8_t> bytes, const char *path) {
     if (version > kNamingVersion) in.Skip(kTimeMarkSize);
     if (version >= kNamingVersion) ReadTileNames(in, *this);
     const std::string_view text = in.ReadText(in.Read<uint32_t>());
-    if (!in.Ok() || !AreSound(params)) return LogError("Loading detour file error : %s", path), false;
+    if (!in.Ok() || !AreWithinLimits(params)) return LogError("Loading detour file error : %s", path), false;
 
     utils::XmlDoc document;
     if (document.LoadFromMemory(text) && ReadNavConfig(document, config) && config.recast.IsUsable()) return true;

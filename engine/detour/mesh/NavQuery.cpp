@@ -105,7 +105,7 @@ Vector3 NavQuery::GetClosest(dtPolyRef poly, const Vector3 &point) const {
 
 NavQuery::Nearest NavQuery::FindNearest(const Vector3 &center, const Vector3 &half, const dtQueryFilter &filter) const {
     Nearest nearest;
-    if (!IsSound(center) || !IsFinite(half)) return nearest;
+    if (!IsWithinLimits(center) || !IsFinite(half)) return nearest;
     if (IsSmall(half)) {
         query_.findNearestPoly(&center.x, &half.x, &filter, &nearest.poly, &nearest.point.x);
         return nearest;
@@ -126,7 +126,7 @@ std::optional<Vector3> NavQuery::FindNearestPoly(const Vector3 &center, const Ve
 std::optional<float> NavQuery::GetHeight(float x, float z) const {
     constexpr Vector3 kColumn = {0.01f, 4000, 0.01f};
     const Vector3 center = {x, 0, z};
-    if (!IsSound(center)) return {};
+    if (!IsWithinLimits(center)) return {};
     std::optional<float> highest, beside;
     float reach = std::min(pickExtension_.x, pickExtension_.z);
     ForEachPoly(center, kColumn, openFilter_, [&](dtPolyRef reference, const dtMeshTile &tile, const dtPoly &poly) {
@@ -213,7 +213,7 @@ dtPolyRef NavQuery::FindBehind(const dtMeshTile &tile, const dtPoly &poly, int e
 // As the library's raycast, but with an end: that one goes round for ever where a damaged tile's polygons fold over.
 std::optional<NavQuery::RayHit> NavQuery::Raycast(const Vector3 &start, const Vector3 &end) const {
     dtPolyRef next = FindNearest(start, pickExtension_, filter_).poly, last = 0;
-    if (!next || !IsSound(end)) return {};
+    if (!next || !IsWithinLimits(end)) return {};
     RayHit hit = {start};
     for (int steps = 0; next && steps < kLongestRay; ++steps) {
         const dtMeshTile *tile;
@@ -238,7 +238,7 @@ std::optional<NavQuery::RayHit> NavQuery::Raycast(const Vector3 &start, const Ve
 }
 
 std::optional<Vector3> NavQuery::HitByRay(const Vector3 &start, const Vector3 &end, float reach) const {
-    if (!IsSound(start) || !IsSound(end) || !IsSound(reach)) return {};
+    if (!IsWithinLimits(start) || !IsWithinLimits(end) || !IsWithinLimits(reach)) return {};
     const math3d::BoxProbe probe({start, end - start});
     const Vector3 margin = {reach, 0, reach}, low = Min(start, end) - margin, high = Max(start, end) + margin;
     std::optional<float> nearest;

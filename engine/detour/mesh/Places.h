@@ -14,8 +14,10 @@ using math3d::Vector3;
 // Nothing lies farther out. The library squares distances, and finds no nearest edge once they are infinite.
 inline constexpr float kFarthest = 1e9f;
 
-inline bool IsSound(float number) { return std::abs(number) <= kFarthest; }
-inline bool IsSound(const Vector3 &v) { return IsSound(v.x) && IsSound(v.y) && IsSound(v.z); }
+inline bool IsWithinLimits(float number) { return std::abs(number) <= kFarthest; }
+inline bool IsWithinLimits(const Vector3 &v) {
+    return IsWithinLimits(v.x) && IsWithinLimits(v.y) && IsWithinLimits(v.z);
+}
 
 inline Vector3 ToVector(const float *xyz) { return {xyz[0], xyz[1], xyz[2]}; }
 

@@ -48,10 +48,11 @@ struct Layout {
     size_t GetGroundCount() const { return size_t(header.offMeshBase); }
 };
 
-bool AreSound(std::span<const Vector3> places) {
+bool AreWithinLimits(std::span<const Vector3> places) {
     // Without an early end, so that it is done several at a time.
     int unsound = 0;
-    for (const Vector3 &place : places) unsound |= !IsSound(place.x) | !IsSound(place.y) | !IsSound(place.z);
+    for (const Vector3 &place : places)
+        unsound |= !IsWithinLimits(place.x) | !IsWithinLimits(place.y) | !IsWithinLimits(place.z);
     return !unsound;
 }
 
@@ -60,8 +61,9 @@ bool IsHeaderSound(const Layout &tile) {
     const auto isCell = [](int number) { return number >= -Cell::kFarthest && number <= Cell::kFarthest; };
     return tile.fits && !tile.links.empty() && isCell(header.x) && isCell(header.y) && header.offMeshBase > 0 &&
            tile.GetGroundCount() + tile.connections.size() == tile.polys.size() &&
-           tile.details.size() >= tile.GetGroundCount() && IsSound(ToVector(header.bmin)) &&
-           IsSound(ToVector(header.bmax)) && IsSound(header.walkableClimb) && IsSound(header.bvQuantFactor);
+           tile.details.size() >= tile.GetGroundCount() && IsWithinLimits(ToVector(header.bmin)) &&
+           IsWithinLimits(ToVector(header.bmax)) && IsWithinLimits(header.walkableClimb) &&
+           IsWithinLimits(header.bvQuantFactor);
 }
 
 bool IsGroundSound(const Layout &tile, const dtPoly &poly) {
@@ -93,12 +95,12 @@ bool IsConnectionSound(const Layout &tile, size_t index) {
     const dtPoly &poly = tile.polys[tile.GetGroundCount() + index];
     return connection.poly == tile.GetGroundCount() + index && poly.getType() == DT_POLYTYPE_OFFMESH_CONNECTION &&
            poly.vertCount == 2 && std::max(poly.verts[0], poly.verts[1]) < tile.vertices.size() && !poly.neis[0] &&
-           !poly.neis[1] && IsSound(ToVector(connection.pos)) && IsSound(ToVector(connection.pos + 3)) &&
-           IsSound(connection.rad);
+           !poly.neis[1] && IsWithinLimits(ToVector(connection.pos)) && IsWithinLimits(ToVector(connection.pos + 3)) &&
+           IsWithinLimits(connection.rad);
 }
 
 bool IsTileSound(const Layout &tile) {
-    if (!IsHeaderSound(tile) || !AreSound(tile.vertices) || !AreSound(tile.detailVertices)) return false;
+    if (!IsHeaderSound(tile) || !AreWithinLimits(tile.vertices) || !AreWithinLimits(tile.detailVertices)) return false;
     const std::span ground = tile.polys.first(tile.GetGroundCount());
     for (size_t i = 0; i < ground.size(); ++i)
         if (!IsGroundSound(tile, ground[i]) || !IsDetailSound(tile, ground[i], tile.details[i])) return false;

@@ -49,7 +49,7 @@ bool TileStream::IsCovered(Cell cell) const {
 void TileStream::UpdateViewer(uint32_t id, const Vector3 &position, float range) {
     const Cell cell = Cell::At(position, tileSize_);
     const int radius = Cell::Cut(std::ceil(range / tileSize_));
-    const CellRange square = IsSound(position)
+    const CellRange square = IsWithinLimits(position)
                                  ? CellRange{{cell.x - radius, cell.y - radius}, {cell.x + radius, cell.y + radius}}
                                  : CellRange();
     if (std::exchange(viewers_[id], square) == square) return;

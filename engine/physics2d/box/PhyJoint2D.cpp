@@ -15,7 +15,7 @@ namespace kivo::physics2d {
 
 namespace {
 
-bool IsSound(const JointLimit &limit, const JointMotor &motor) {
+bool IsWithinLimits(const JointLimit &limit, const JointMotor &motor) {
     return IsWithin(limit.lower, kFarthest) && IsWithin(limit.upper, kFarthest) && IsWithin(motor.speed, kFastest) &&
            IsAmount(motor.strength, kStrongest);
 }
@@ -45,7 +45,8 @@ struct JointMaker {
     }
 
     b2Joint *operator()(const RevoluteJoint &joint) const {
-        if (!IsWithin(joint.referenceAngle, kLargestFactor) || !IsSound(joint.limit, joint.motor)) return nullptr;
+        if (!IsWithin(joint.referenceAngle, kLargestFactor) || !IsWithinLimits(joint.limit, joint.motor))
+            return nullptr;
         auto def = Begin<b2RevoluteJointDef>();
         def.referenceAngle = joint.referenceAngle;
         def.enableLimit = joint.limit.isOn;
@@ -67,7 +68,7 @@ struct JointMaker {
 
     b2Joint *operator()(const PrismaticJoint &joint) const {
         const bool hasAxis = IsWithin(joint.axis, kFarthest) && ToBox(joint.axis).Length() > b2_epsilon;
-        if (!hasAxis || !IsWithin(joint.referenceAngle, kLargestFactor) || !IsSound(joint.limit, joint.motor) ||
+        if (!hasAxis || !IsWithin(joint.referenceAngle, kLargestFactor) || !IsWithinLimits(joint.limit, joint.motor) ||
             joint.limit.lower > joint.limit.upper)
             return nullptr;
         auto def = Begin<b2PrismaticJointDef>();

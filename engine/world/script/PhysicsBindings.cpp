@@ -18,7 +18,7 @@ namespace kivo::world {
 using namespace python;
 using collision::IRagdoll;
 using collision::ISceneCol;
-using collision::RequireSound;
+using collision::RequireWithinLimits;
 using math3d::Vector3;
 
 namespace {
@@ -42,13 +42,13 @@ ISceneCol *BeginPush(Self<PyScene> &self, const Vector3 &center, const Vector3 &
 }
 
 void ExplodeInScene(Self<PyScene> self, PushArg center, float radius, float impulse) {
-    RequireSound(center.value, radius, impulse);
+    RequireWithinLimits(center.value, radius, impulse);
     if (ISceneCol *scene = BeginPush(self, center, {radius, radius, radius}, impulse))
         scene->Explode(center, radius, impulse);
 }
 
 void ApplyImpulseInScene(Self<PyScene> self, PushArg center, PushArg half, PushArg impulse) {
-    RequireSound(center.value, half.value, impulse.value);
+    RequireWithinLimits(center.value, half.value, impulse.value);
     if (ISceneCol *scene = BeginPush(self, center, half, impulse.value.Length()))
         scene->ApplyImpulse(center, half, impulse);
 }
@@ -86,7 +86,7 @@ void SetCollisionActive(IModel &self, bool active) {
 
 template <auto operation, class... Values>
 bool Act(IModel &self, const Values &...values) {
-    RequireSound(values...);
+    RequireWithinLimits(values...);
     if (IRagdoll *ragdoll = IRagdoll::Of(self)) (ragdoll->*operation)(values...);
     return true;
 }

@@ -1,10 +1,9 @@
 #include "engine/world/sfx/particles/ObjectEmitter.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/sfx/models/SfxModels.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -54,7 +53,7 @@ void ObjectEmitter::OnStateChanged(SfxState old) {
 void ObjectEmitter::Shape(uint32_t index, const Transform *pattern) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
-    const float halfTurn = record.randomOrigRotate ? std::numbers::pi_v<float> : 0;
+    const float halfTurn = record.randomOrigRotate ? math3d::kPi : 0;
     ParticleLook &look = particles_.look[index];
     look.rotation =
         random.NextFloat(-record.origRotationRandom, record.origRotationRandom + halfTurn) + record.origRotation;

@@ -1,11 +1,10 @@
 #include "engine/world/sfx/particles/ParticlePoly.h"
 
+#include "engine/math3d/Angles.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/SpriteRate.h"
 #include "engine/world/sfx/data/ParticleFxData.h"
-
-#include <numbers>
 
 namespace kivo::world {
 
@@ -78,7 +77,7 @@ float ParticlePoly::GetLargestExtent() const {
 void ParticlePoly::InitParticle(uint32_t index) {
     const Record &record = GetRecord<Record>();
     utils::Random &random = root_->GetRandom();
-    const float halfTurn = record.randomOrigRotate ? std::numbers::pi_v<float> : 0;
+    const float halfTurn = record.randomOrigRotate ? math3d::kPi : 0;
     const float rotation = random.NextFloat(-record.origRotationRandom, record.origRotationRandom + halfTurn);
     const float spin = random.NextFloat(-record.spinRandom, record.spinRandom);
     const float size = random.NextFloat(record.minRadius, record.maxRadius);
