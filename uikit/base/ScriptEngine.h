@@ -7,7 +7,7 @@ namespace cocos2d {
 class Ref;
 
 // Scripts know these numbers. Engines from kScriptTypeJavascript on wrap kit objects and are told when one goes.
-enum ccScriptType { kScriptTypeNone, kScriptTypeLua, kScriptTypeJavascript, kScriptTypePython };
+enum ccScriptType : int { kScriptTypeNone, kScriptTypeLua, kScriptTypeJavascript, kScriptTypePython };
 
 // The scripts as the kit sees them. Script objects are opaque here.
 class ScriptEngineProtocol {
