@@ -50,10 +50,10 @@ public:
     // The model's own values for it, which stay while it is off. Null until it has been shown.
     virtual render::IParamTable *SetExtTechniqueVar(int32_t kind) = 0;
 
-    // No shader has a use for these; a model that has the colour switched on is not batched.
+    // No shader reads these; a model that has the colour switched on is not batched.
     virtual void EnableRendererColor(bool enable) = 0;
-    void SetRendererColor(math3d::Color32) {}
-    void SetRendererOption(bool) {}
+    virtual void SetRendererColor(math3d::Color32 color) = 0;
+    virtual void SetRendererOption(bool option) = 0;
 
 protected:
     ~IModelMaterials() = default;

@@ -172,6 +172,8 @@ public:
     void ShowExtTechnique(int32_t kind, bool on) override;
     render::IParamTable *SetExtTechniqueVar(int32_t kind) override;
     void EnableRendererColor(bool enable) override;
+    void SetRendererColor(math3d::Color32 color) override;
+    void SetRendererOption(bool option) override;
 
     // --- IModelLighting
 

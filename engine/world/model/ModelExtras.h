@@ -27,6 +27,9 @@ struct Model::Extras {
     int32_t shadowType = 0;
 
     uint32_t debugShapes = 0; // that are shown
+
+    math3d::Color32 rendererColor = 0xFFCC8DBD;
+    bool rendererOption = true;
 };
 
 } // namespace kivo::world

@@ -62,4 +62,8 @@ void Model::EnableRendererColor(bool enable) {
     renderer_.InvalidateStates();
 }
 
+void Model::SetRendererColor(math3d::Color32 color) { GetExtras().rendererColor = color; }
+
+void Model::SetRendererOption(bool option) { GetExtras().rendererOption = option; }
+
 } // namespace kivo::world

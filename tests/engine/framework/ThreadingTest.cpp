@@ -1,5 +1,6 @@
 #include "engine/framework/Event.h"
 #include "engine/framework/Mutex.h"
+#include "engine/framework/NullMutex.h"
 #include "engine/framework/Thread.h"
 #include "platform/Thread.h"
 
@@ -7,6 +8,7 @@
 
 #include <atomic>
 #include <future>
+#include <shared_mutex>
 #include <thread>
 
 namespace kivo::sys {
@@ -98,6 +100,13 @@ TEST(Event, KeepsOneSignalAndReleasesOneWaiter) {
     EXPECT_EQ(released, 1);
     event.Set();
     for (std::thread &waiter : waiters) waiter.join();
+}
+
+TEST(NullMutex, LetsItsThreadInAsOftenAsItLikes) {
+    NullMutex mutex;
+    const std::unique_lock writer(mutex), again(mutex);
+    const std::shared_lock reader(mutex);
+    EXPECT_TRUE(writer.owns_lock() && again.owns_lock() && reader.owns_lock());
 }
 
 } // namespace
