@@ -93,9 +93,18 @@ def stream_scenes():
     return meadow, land
 
 
+def open_files():
+    """The paths of the files that the client holds open, but for those that its threads close meanwhile."""
+    for link in glob.glob("/proc/self/fd/*"):
+        try:
+            yield os.readlink(link)
+        except OSError:
+            pass
+
+
 def list_named_objects():
     """Those that the client holds open, and any with its id, or the id of one of its programs, in their names."""
-    held = [path for path in map(os.path.realpath, glob.glob("/proc/self/fd/*")) if path.startswith("/dev/shm/")]
+    held = [path for path in open_files() if path.startswith("/dev/shm/")]
     show("[name in ' '.join(held) for name in 'KivoLogInstanceCounter', '.lock']")
     with open("owned.txt", "w") as owned:
         for pattern in held + ["/dev/shm/kivo.*%08X*" % id for id in [os.getpid()] + programs()]:
