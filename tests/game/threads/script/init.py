@@ -19,7 +19,6 @@ given = collections.deque()  # for a thread to drop
 work = collections.Counter()
 calls = []                   # whether each came on the main thread
 main = thread.get_ident()
-end = time.time() + PLAYED
 
 
 class Window(object):
@@ -65,8 +64,9 @@ def drop():
         time.sleep(0.001)
 
 
-def repeat(step):
-    while time.time() < end:
+def repeat(step, end):
+    """Once at least: on a busy machine a thread may get its first turn when the others are done."""
+    while not work[step.__name__] or time.time() < end:
         step()
         work[step.__name__] += 1
 
@@ -77,7 +77,8 @@ def init(argument):
 
 
 def start():
-    threads = [threading.Thread(target=repeat, args=(step,)) for step in (allocate, allocate, read, post, drop)]
+    end = time.time() + PLAYED
+    threads = [threading.Thread(target=repeat, args=(step, end)) for step in (allocate, allocate, read, post, drop)]
     for each in threads:
         each.start()
     render.logic = lambda: play(threads)
