@@ -27,7 +27,7 @@ public:
 
     // Transparent texels are no hit once the texture has its alpha mask.
     bool HitTest(float x, float y) const final;
-    uint32_t GetBatchKey() const final { return look_.texture ? look_.texture->GetSerial() : 0; }
+    uint32_t GetBatchKey() const override { return look_.texture ? look_.texture->GetSerial() : 0; }
     void Render(RenderQueue2D &queue) final;
 
 protected:

@@ -23,6 +23,8 @@ public:
     void InsertTexture(uint32_t index, render::ITexture &texture);
     void DeleteTexture(uint32_t index);
     void BuildAlphaMap();
+    // Of the first frame, whichever it shows: else one that plays would come before and behind its neighbours in turn.
+    uint32_t GetBatchKey() const final { return frames_.empty() ? 0 : frames_.front()->GetAtlas().GetSerial(); }
 
     // --- Playing. Times are milliseconds
 

@@ -5,6 +5,7 @@
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world2d/objects/Rectangle2D.h"
 #include "engine/world2d/objects/SpaceLines2D.h"
+#include "engine/world2d/objects/Sprite2D.h"
 #include "tests/engine/world2d/World2DRig.h"
 #include "tests/support/VectorMatchers.h"
 #include "tests/support/heap/HeapCalls.h"
@@ -54,6 +55,19 @@ TEST_F(CanvasTest, SiblingsGoByLevelTextureBlendingAndComing) {
     EXPECT_EQ(GetOrder(), "fdechag") << "a child shows without its parent";
     canvas->RemoveObject(a);
     EXPECT_EQ(GetOrder(), "fdech");
+}
+
+TEST_F(CanvasTest, ASpriteKeepsItsPlaceWhileItPlays) {
+    WritePicture("later.png", "r");
+    const render::TexturePtr first = renderer.CreateTexture("rgbw.png"), later = renderer.CreateTexture("later.png");
+    Sprite2D &sprite = Add(world.CreateSprite(nullptr, "a"));
+    sprite.InsertTexture(0, *first), sprite.InsertTexture(1, *later);
+    AddNamed("b");
+    for (const uint32_t frame : {0, 1}) {
+        sprite.SetFrame(frame);
+        canvas->InvalidateDrawList();
+        EXPECT_EQ(GetOrder(), "ab") << frame;
+    }
 }
 
 TEST_F(CanvasTest, QuadsShareADrawUntilTheirLookChanges) {
