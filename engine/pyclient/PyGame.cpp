@@ -75,8 +75,8 @@ void PyGame::ShutdownScript() {
     if (g_interfaces.d3dDevice) g_interfaces.d3dDevice->RemoveDeviceCallback(&deviceCallback_);
     LogPrint(LogLevel::Info, "Call script game.on_exit().");
     Tell("on_exit");
+    python_->EndScripts();
     watchdog_.Stop();
-    python_->EndThreads();
     python_->LockInterpreter();
     python_ = nullptr;
 }

@@ -104,8 +104,9 @@ public:
     virtual void UnlockInterpreter(int state) = 0;
 
     virtual bool IsStarted() const = 0;
-    // After the last frame, while all that scripts may use still stands: gives their threads a few seconds to end.
-    virtual void EndThreads() = 0;
+    // After the last frame, while all that scripts may use still stands: gives their threads a few seconds, and runs
+    // what they have left for the end.
+    virtual void EndScripts() = 0;
 
 protected:
     ~IPython() = default;

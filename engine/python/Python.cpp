@@ -170,10 +170,12 @@ int Python::StopDebugger() { return PySocketDebugger::Instance().Stop() ? 0 : -1
 
 // The end
 
-void Python::EndThreads() {
+void Python::EndScripts() {
     if (!isStarted_) return;
     Scope scope(*this);
-    python::EndThreads();
+    WaitForThreads();
+    CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // which runs those of `atexit`, too
+    EndThreads();
 }
 
 static void LeaveSandbox() {
@@ -209,8 +211,10 @@ void Python::Release() {
     EndDroppedObjects();
     EndScriptOutput();
     if (!HasThreads()) { // else it would be taken apart under them; without its lock they stand still
-        // It would ask this module for threads to wait for, without a limit.
+        // It would wait for threads without a limit, and run once more what scripts have left for the end.
         if (PyDict_DelItemString(PyImport_GetModuleDict(), "threading") != 0) PyErr_Clear();
+        char exitFunction[] = "exitfunc";
+        PySys_SetObject(exitFunction, nullptr);
         Py_Finalize();
     }
     g_interpreterEnded = true;

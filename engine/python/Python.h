@@ -68,7 +68,7 @@ public:
         if (hasThreads_) PyGILState_Release(PyGILState_STATE(state));
     }
     bool IsStarted() const override { return isStarted_; }
-    void EndThreads() override;
+    void EndScripts() override;
 
     // The module's last two steps: the scripts' modules go while the interpreter still runs, then it ends.
     void Prerelease();

@@ -85,13 +85,18 @@ void FollowThreads() {
     for (const char *name : {start.ml_name, "start_new"}) PyObject_SetAttrString(thread.Get(), name, followed.Get());
 }
 
-void EndThreads() {
-    if (threads.empty()) return;
+void WaitForThreads() {
     WaitForAwaited(std::chrono::seconds(3));
     NameAwaited();
+}
+
+void EndThreads() {
+    if (threads.empty()) return;
+    _Py_CheckInterval = 0; // they hear it before their next step, and not up to a hundred later
+    _Py_Ticker = 0;
     for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
     GiveTurn();
-    WaitForAwaited(std::chrono::seconds(1)); // for what they do in their `finally`
+    WaitForAwaited(std::chrono::seconds(1));      // for what they do in their `finally`
 }
 
 bool HasThreads() { return !threads.empty(); }

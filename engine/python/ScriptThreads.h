@@ -8,8 +8,10 @@ namespace kivo::python {
 // any script imports `threading`.
 void FollowThreads();
 
-// Waits some seconds for all but the daemons. Whoever then still runs is named in the log, and told to end as if it had
-// called sys.exit().
+// Waits some seconds for all but the daemons. Whoever then still runs is named in the log.
+void WaitForThreads();
+
+// Tells all that still run to end, as if they had called sys.exit().
 void EndThreads();
 
 // Whether some are left. One that waits for something that never comes does not hear that it is to end.

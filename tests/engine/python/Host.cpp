@@ -4,8 +4,10 @@
 #include "engine/loading/IEventRecorder.h"
 #include "engine/python/Module.h"
 
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace kivo::tests {
 
@@ -53,11 +55,19 @@ public:
             Execute("import game, gc\n"
                     "class Last(object):\n    def __del__(self): import sys; sys.modules['made_late'] = 1\n"
                     "game.last = Last()\n");
+            int farewells[2];
+            EXPECT_EQ(pipe2(farewells, O_NONBLOCK), 0);
+            Execute("import os, sys\nsys.exitfunc = lambda write = os.write: write(" + std::to_string(farewells[1]) +
+                    ", 'x')");
+            host.python.EndScripts();
             python::GetModule()->Prerelease();
             EXPECT_TRUE(log.Has("Clear module \"game\""));
             EXPECT_EQ(Evaluate("Last"), "None"); // as what the console has made
             EXPECT_FALSE(log.Has("Clear module \"math3d\""));
             python::GetModule()->Release();
+            char said[2];
+            EXPECT_EQ(read(farewells[0], said, sizeof said), 1); // once
+            for (const int end : farewells) close(end);
         }
         EXPECT_FALSE(host.python.IsStarted());
         EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1);

@@ -1,5 +1,4 @@
 # Whatever a game's threads do, it ends soon, and none of their lines is lost.
-import atexit
 import Queue
 import sys
 import threading
@@ -38,6 +37,11 @@ def ignore():
             pass
 
 
+def tick():
+    while True:
+        time.sleep(0.001)
+
+
 lines = Queue.Queue()
 
 
@@ -49,6 +53,14 @@ def write():
         lines.task_done()
 
 
+farewells = ["Farewell"]
+
+
+def bid_farewell():  # once, while daemons still work
+    lines.put(farewells.pop())
+    lines.join()
+
+
 def init(argument):
     pass
 
@@ -57,9 +69,9 @@ def start():
     Talkative(target=save).start()
     for name, target in (("Busy", work), ("Deaf", ignore), ("Waiting", Queue.Queue().get)):
         threading.Thread(target=target, name=name).start()
-    for target in write, Queue.Queue().get:
+    for target in write, tick, Queue.Queue().get:
         worker = threading.Thread(target=target)
         worker.daemon = True
         worker.start()
-    atexit.register(lines.get)  # never runs, and would never end
+    sys.exitfunc = bid_farewell
     sys.exit()

@@ -1,9 +1,10 @@
+import atexit
 import os
 import time
 
 import game3d
 
-# The first run holds the token, starts the second and waits for what it has to say.
+# The first run holds the token, starts the second and waits for what it has said when it ends.
 token = "restarting in " + os.getcwd()
 report = "report.txt"
 
@@ -17,7 +18,7 @@ def init(argument):
     else:
         with open("unfinished", "w") as file:
             print >> file, "restarted with", argument, "and alone" if alone else "but not alone"
-        os.rename("unfinished", report)
+        atexit.register(os.rename, "unfinished", report)
 
 
 def start():
