@@ -51,7 +51,7 @@ public:
     PyTypeObject *NewType(const PyTypeObject *type) override;
     void AddDebugInput(const common::SharedString &line) override { debugging_.AddInput(line); }
     void DumpScriptStack() override {
-        if (isStarted_) ScriptDebugging::DumpStack(*thread_);
+        if (isStarted_) debugging_.DumpStack(*thread_);
     }
     ScriptThreadInfo *GetScriptThreadInfo() override;
 

@@ -9,6 +9,7 @@
 #include "engine/script/PyCallback.h"
 
 #include <cstring>
+#include <frameobject.h>
 
 namespace kivo::python {
 
@@ -38,13 +39,21 @@ bool TakeExpected(PyObject *exception) {
     return true;
 }
 
-// Every frame calls into scripts, so a module that is there takes no importer; but its import may still be running.
+// Whether another thread still runs the module's own code, in which it is made.
+bool IsInTheMaking(PyObject *module) {
+    const PyThreadState *self = _PyThreadState_Current;
+    for (auto *thread = PyInterpreterState_ThreadHead(self->interp); thread; thread = PyThreadState_Next(thread))
+        for (const PyFrameObject *frame = thread == self ? nullptr : thread->frame; frame; frame = frame->f_back)
+            if (frame->f_locals == PyModule_GetDict(module)) return true;
+    return false;
+}
+
+// Every frame calls into scripts, so a module that is there takes no importer. That would also wait for whatever other
+// threads import.
 Ref ImportModule(const char *name) {
-    _PyImport_AcquireLock();
     PyObject *loaded = PyDict_GetItemString(PyImport_GetModuleDict(), name);
-    const Ref module = Ref::Share(loaded && PyModule_CheckExact(loaded) ? loaded : nullptr);
-    _PyImport_ReleaseLock();
-    return module ? module : Ref::Take(PyImport_ImportModule(name));
+    const bool isThere = loaded && PyModule_CheckExact(loaded) && !IsInTheMaking(loaded);
+    return isThere ? Ref::Share(loaded) : Ref::Take(PyImport_ImportModule(name));
 }
 
 // Null without an exception where it may be missing: few games have all the functions that a frame calls.

@@ -4,6 +4,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/python/Scope.h"
 #include "engine/script/Errors.h"
+#include "engine/script/Host.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 #include "engine/scriptmodules/ScriptProfiler.h"
 
@@ -61,7 +62,20 @@ void ScriptDebugging::DumpStack(PyThreadState &scripts) {
     };
     Py_AddPendingCall(answer, nullptr);
     for (int tries = 0; tries < 50 && isOpen; ++tries) sys::Sleep(10);
-    if (isOpen.exchange(false)) LogScriptStack(&scripts);
+    if (!isOpen.exchange(false)) return;
+    LogScriptStack(&scripts);
+    const bool hasGivenLockBack = g_hostHooks.mainThread && _PyThreadState_Current != &scripts;
+    if (hasGivenLockBack) LogOtherThreads(scripts);
+}
+
+// One of them may have what the scripts wait for: a lock, or the turn to import.
+void ScriptDebugging::LogOtherThreads(const PyThreadState &scripts) {
+    const ScopedGIL lock(host_);
+    for (auto *thread = PyInterpreterState_ThreadHead(scripts.interp); thread; thread = PyThreadState_Next(thread)) {
+        if (thread == &scripts || !thread->frame) continue;
+        common::LogPrint<kScriptChannel>(40, "Thread %ld:", thread->thread_id);
+        LogScriptStack(thread);
+    }
 }
 
 } // namespace kivo::python

@@ -26,9 +26,11 @@ public:
     void FollowProfiling();
 
     // Of the thread that runs the game's scripts; any thread may ask.
-    static void DumpStack(PyThreadState &scripts);
+    void DumpStack(PyThreadState &scripts);
 
 private:
+    void LogOtherThreads(const PyThreadState &scripts);
+
     Python &host_;
     std::optional<bool> wantedProfiling_;
     common::CriticalSection inputLock_;

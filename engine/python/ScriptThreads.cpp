@@ -97,6 +97,7 @@ void EndThreads() {
     for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
     GiveTurn();
     WaitForAwaited(std::chrono::seconds(1));      // for what they do in their `finally`
+    if (!threads.empty()) _PyImport_ReInitLock(); // one that stands still in an import has it for ever
 }
 
 bool HasThreads() { return !threads.empty(); }

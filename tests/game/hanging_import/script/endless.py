@@ -1,0 +1,6 @@
+import Queue
+
+import init
+
+init.is_waiting.set()
+Queue.Queue().get()

@@ -1,0 +1,1 @@
+# The game is in init.py.
