@@ -79,8 +79,10 @@ SocketDebugger::Reply SocketDebugger::ReadMessage(std::string &out) {
 
 bool SocketDebugger::WaitMessage(std::string &out) {
     Reply reply;
-    while ((reply = ReadMessage(out)) == Reply::None && !platform::IsQuitPending()) sys::Sleep(100);
+    while ((reply = ReadMessage(out)) == Reply::None && !platform::IsQuitPending()) Rest();
     return reply == Reply::Message;
 }
+
+void SocketDebugger::Rest() { sys::Sleep(100); }
 
 } // namespace kivo::common

@@ -43,6 +43,9 @@ public:
 
     using ToolLink::incoming;
     using ToolLink::outgoing;
+
+protected:
+    virtual void Rest(); // between two looks of WaitMessage
 };
 
 } // namespace kivo::common

@@ -19,18 +19,23 @@ game::IFileSystem &Scripts() { return Require(g_interfaces.scriptFileSystem); }
 game::IResFileSystem &Resources() { return Require(g_interfaces.resFileSystem); }
 
 // Importers take a NameError for "no such file".
-PyObject *ReadAll(const game::FilePtr &file, const char *error) {
+template <class Files, class... Path>
+PyObject *ReadAll(Files &files, const char *error, Path... path) {
+    game::FilePtr file;
+    Py_BEGIN_ALLOW_THREADS; // the disk may take its time
+    file = files.Open(path...);
+    Py_END_ALLOW_THREADS;
     if (!file) Raise(PyExc_NameError, "%s", error);
     return PyString_FromStringAndSize(file->GetData(), Py_ssize_t(file->GetSize()));
 }
 
 // The second text has no meaning; scripts pass one all the same.
 bool FindFile(const char *path, const char *) { return Scripts().Exists(path); }
-PyObject *GetFile(const char *path, const char *) { return ReadAll(Scripts().Open(path), "get file failed"); }
+PyObject *GetFile(const char *path, const char *) { return ReadAll(Scripts(), "get file failed", path); }
 bool FindResFile(const char *path, const char *) { return Resources().Exists(path); }
-PyObject *GetResFile(const char *path, const char *) { return ReadAll(Resources().Open(path), "get res file failed"); }
+PyObject *GetResFile(const char *path, const char *) { return ReadAll(Resources(), "get res file failed", path); }
 PyObject *GetFileEx(const char *fileSystem, const char *path) {
-    return ReadAll(Require(g_interfaces.fileSystemMgr).Open(fileSystem, path), "get file ex failed");
+    return ReadAll(Require(g_interfaces.fileSystemMgr), "get file ex failed", fileSystem, path);
 }
 bool FindFileEx(const char *fileSystem, const char *path) {
     return Require(g_interfaces.fileSystemMgr).Exists(fileSystem, path);

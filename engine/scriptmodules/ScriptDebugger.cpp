@@ -47,4 +47,11 @@ int PySocketDebugger::Poll() {
     return SocketDebugger::Poll();
 }
 
+// Scripts' other threads go on.
+void PySocketDebugger::Rest() {
+    Py_BEGIN_ALLOW_THREADS;
+    SocketDebugger::Rest();
+    Py_END_ALLOW_THREADS;
+}
+
 } // namespace kivo::python

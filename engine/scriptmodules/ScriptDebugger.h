@@ -18,6 +18,8 @@ public:
     void RequestProfiling(bool run) { (run ? wantsStart_ : wantsStop_) = true; }
 
 private:
+    void Rest() override;
+
     bool wantsStart_ = false;
     bool wantsStop_ = false;
 };

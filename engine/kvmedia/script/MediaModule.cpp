@@ -81,7 +81,10 @@ bool CaptureVideo(PyObject *param) {
 }
 
 Ref RetrieveInfo(const char *path) {
-    const std::optional<VideoInfo> info = RetrieveVideoInfo(path);
+    std::optional<VideoInfo> info;
+    Py_BEGIN_ALLOW_THREADS; // a program reads the file, or waits for a server
+    info = RetrieveVideoInfo(path);
+    Py_END_ALLOW_THREADS;
     if (!info) return {};
     return Checked(Py_BuildValue("{sisisisi}", "width", info->width, "height", info->height, "duration", info->duration,
                                  "bitrate", info->bitrate));

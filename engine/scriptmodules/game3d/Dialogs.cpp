@@ -60,12 +60,17 @@ void ShowMessageBox(const char *text, OptText<"错误"> title, Handler ok, Handl
     Callback onOk = MakeOptional(ok), onCancel = MakeOptional(cancel);
     using platform::MessageBoxButtons;
     const auto buttons = onCancel ? MessageBoxButtons::OkCancel : MessageBoxButtons::Ok;
-    Window().ShowMessageBox({.text = text,
-                             .caption = title.value,
-                             .buttons = buttons,
-                             .okText = okText.value,
-                             .cancelText = cancelText.value,
-                             .callback = std::make_shared<MyMessageBoxCallback>(std::move(onOk), std::move(onCancel))});
+    const toolkit::MessageBoxParams box = {.text = text,
+                                           .caption = title.value,
+                                           .buttons = buttons,
+                                           .okText = okText.value,
+                                           .cancelText = cancelText.value};
+    KivoWindow &window = Window();
+    int result;
+    Py_BEGIN_ALLOW_THREADS; // scripts' other threads go on while the player reads
+    result = window.ShowMessageBox(box);
+    Py_END_ALLOW_THREADS;
+    MyMessageBoxCallback(std::move(onOk), std::move(onCancel)).OnResult(result);
 }
 
 class MyInputFinishCallback final : public toolkit::InputFinishCallback {

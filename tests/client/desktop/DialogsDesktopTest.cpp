@@ -115,6 +115,15 @@ protected:
         folder.Write(name, "#!/bin/sh\n" + commands);
         std::filesystem::permissions(name, std::filesystem::perms::owner_all);
     }
+    // For the client, which then runs in the folder.
+    void WriteGame(const std::string &script) {
+        folder.Write("kivo.xml",
+                     R"(<kivo><client ShowLogWindow="true" WindowClientWidth="320" WindowClientHeight="200"/>
+            <filesystems><a name="res"><b root="%APP_DIR%/assets"/></a><a name="script"><b/></a></filesystems>
+            <python ThreadEnable="true"/></kivo>)");
+        folder.Write("game.py", "");
+        folder.Write("init.py", script);
+    }
 
     static inline std::unique_ptr<VirtualDisplay> s_display;
     tests::TempFolder folder;
@@ -341,14 +350,31 @@ TEST_F(DialogsDesktopTest, WhatIsOpenAtTheEndClosesWithoutAnAnswer) {
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
+TEST_F(DialogsDesktopTest, ScriptsThreadsWorkWhileAMessageBoxIsOpen) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "Whole games are played by the plain build";
+#endif
+    WriteGame(R"(import game3d, sys, thread, time
+def work():
+    for turn in range(100): time.sleep(0.001)
+    open("worked", "w").close()
+def init(argument): pass
+def start():
+    thread.start_new_thread(work, ())
+    game3d.show_msg_box("Go on?", "Question", sys.exit)
+)");
+    // The player answers once the work is done.
+    EXPECT_TRUE(Ask("(for try in $(seq 250); do sleep 0.1; "
+                    "[ -e worked ] && [ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; "
+                    "[ -e worked ] && xdotool key Return) & exec timeout 60 " KIVO_PROGRAMS "/client 2>errors.txt"))
+        << folder.Read("errors.txt");
+}
+
 TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
-    folder.Write("kivo.xml", R"(<kivo><client ShowLogWindow="true" WindowClientWidth="320" WindowClientHeight="200"/>
-        <filesystems><a name="res"><b root="%APP_DIR%/assets"/></a><a name="script"><b/></a></filesystems></kivo>)");
-    folder.Write("game.py", "");
-    folder.Write("init.py", R"(import game3d, sys
+    WriteGame(R"(import game3d, sys
 def init(argument): pass
 def start():
     game3d.open_web_view("about:blank")

@@ -1,5 +1,6 @@
 #include "engine/script/Errors.h"
 #include "tests/engine/python/Host.h"
+#include "tests/support/ScriptThread.h"
 #include "tests/support/TempFolder.h"
 #include "tests/support/Tool.h"
 
@@ -67,6 +68,21 @@ TEST_F(DebugModule, TalksToADebugger) {
     host.python.Update(); // sends
     debugger.Join();
     EXPECT_EQ(Evaluate("C_debug.wait_command(), sys.gettrace()"), "(None, None)");
+    EXPECT_EQ(host.python.StopDebugger(), 0);
+    EXPECT_EQ(Execute("del sys.modules['jdb']"), "");
+}
+
+TEST_F(DebugModule, OtherThreadsRunWhileAScriptWaitsForTheDebugger) {
+    EXPECT_EQ(Execute("import types\nsys.modules['jdb'] = types.ModuleType('jdb')"), "");
+    const ScriptThread other;
+    const uint16_t port = FindFreePort();
+    ToolThread debugger(port, [&](Tool &tool) { tool.Send(std::string(other.IsDone() ? "\4\0done" : "\4\0idle", 6)); });
+    EXPECT_EQ(host.python.StartDebugger(port), 0);
+    debugger.Await();
+    host.python.Update(); // polls
+    other.Start();
+    EXPECT_EQ(Evaluate("C_debug.wait_command()"), "'done'");
+    debugger.Join();
     EXPECT_EQ(host.python.StopDebugger(), 0);
     EXPECT_EQ(Execute("del sys.modules['jdb']"), "");
 }

@@ -1,6 +1,7 @@
 #include "engine/game/files/FileSystemMgr.h"
 #include "engine/game/files/ResFileSystem.h"
 #include "tests/engine/python/Host.h"
+#include "tests/support/ScriptThread.h"
 #include "tests/support/TempFolder.h"
 
 #include <optional>
@@ -49,6 +50,19 @@ TEST_F(PackageModule, ReadsFiles) {
         {"package.get_file_ex('none', 'a.txt')", "NameError: get file ex failed"},
         {"package.get_file('a.txt')", "TypeError: function takes exactly 2 arguments (1 given)"},
     });
+}
+
+TEST_F(PackageModule, OtherThreadsRunWhileAScriptReadsAFile) {
+    struct SlowDisk final : game::IFileListener {
+        void OnFileOpened(std::string_view, const game::IFile *) override { isDone = other.IsDone(); }
+        ScriptThread other;
+        bool isDone = false;
+    } disk;
+    files_.Get("script").AddListener(&disk);
+    disk.other.Start();
+    EXPECT_EQ(Evaluate("C_file.get_file('a.txt', '')"), "'one\\x00two'");
+    EXPECT_TRUE(disk.isDone);
+    files_.Get("script").RemoveListener(&disk);
 }
 
 TEST_F(PackageModule, DropsCachedFiles) {

@@ -1,5 +1,7 @@
 # Videos as a script plays them: what is seen, heard and told.
+import os
 import sys
+import thread
 import weakref
 
 import game3d
@@ -131,6 +133,9 @@ def careless():
 
 def tools():
     show("sorted(media.retrieve_video_info('clip.mov').items())[1:], media.retrieve_video_info('kivo.xml')")
+    os.mkfifo("silent.mov")
+    thread.start_new_thread(lambda: open("silent.mov", "w").close(), ())  # the reader waits for that
+    show("media.retrieve_video_info('silent.mov')")
     done = Wait()
     media.set_transcode_video_callback(done)
     show("media.transcode_video({'input_path': u'clip.mov', 'output_path': 'out.mp4'})")
