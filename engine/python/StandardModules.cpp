@@ -80,6 +80,7 @@ void Load(const char *name) {
                                       file.c_str()));
 }
 
+// The interpreter asks for a built-in module by calling its function, and says nothing to it: each has one of its own.
 template <size_t index = std::size(kNames) - 1>
 void Add() {
     PyImport_AppendInittab(kNames[index], [] { Load(kNames[index]); });

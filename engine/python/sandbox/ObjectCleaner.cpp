@@ -15,9 +15,10 @@ namespace {
 
 std::map<PyTypeObject *, ObjectCleaner *> s_cleaners; // the first of each class
 
-// The hooks for one kind of slot. Each stands for one real function for good, so it stays right wherever the
-// interpreter copies it: into a subclass that is born meanwhile, and outlives the cleaner. All classes written in
-// script share one real function.
+// The hooks for one kind of slot. A slot's function is told the object and not the class that it was called for, and a
+// subclass's calls its base's on the same object: one hook for all would call itself where both are watched. So each
+// stands for one real function for good, and stays right wherever the interpreter copies it: into a subclass that is
+// born meanwhile, and outlives the cleaner. All classes written in script share one real function.
 template <class Slot, template <size_t> class Hook>
 class SlotHooks {
 public:

@@ -285,4 +285,18 @@ TEST_F(Sandbox, WatchesANativeClassAndLeavesItsSubclassesWhole) {
     EXPECT_EQ(Evaluate("calls, Born(5, 0, 0).x"), "([1.0], 5.0)");
 }
 
+TEST_F(Sandbox, WatchesAClassAndItsNativeBase) {
+    log.SetLevel(-100);
+    Execute("import math3d\nclass Point(math3d.vector):\n"
+            "    def __init__(self, x): math3d.vector.__init__(self, x, 0, 0)\n"
+            "    def destroy(self): calls.append(self.x)");
+    box.InjectObjectCleaner("math3d", "vector");
+    box.InjectObjectCleaner(kMain, "Point");
+    ASSERT_TRUE(box.Enter());
+    EXPECT_EQ(Execute("kept = Point(1); Point(2)"), "");
+    EXPECT_TRUE(box.Exit());
+    EXPECT_TRUE(log.Has("OnExit [Point]. remain 1 objects"));
+    EXPECT_EQ(Evaluate("calls"), "[1.0]");
+}
+
 } // namespace
