@@ -1,6 +1,6 @@
 // world.scene: its light, air and weather, its materials, and drawing it out of turn.
 
-#include "engine/game/IGame.h"
+#include "engine/common/FrameTimeControl.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
 #include "engine/script/Services.h"
@@ -89,10 +89,8 @@ render::IMaterial *GetSkyMaterial(const IScene &scene, Opt<int> index) {
 
 // --- A frame
 
-void Update(Self<PyScene> self, Arguments) {
-    const float milliseconds = Service<game::IGame>::Get().GetFrameDelta();
-    self->Update(milliseconds);
-}
+// In the time in which the active scene moves.
+void Update(Self<PyScene> self, Arguments) { self->Update(float(FrameTimeControl::GetFrameTime())); }
 
 render::Viewport ReadViewport(PyObject *value) {
     if (!PyTuple_Check(value) || PyTuple_GET_SIZE(value) != 6)

@@ -164,11 +164,21 @@ def ride():
 
 
 def pause():
-    """A speed rate of 0 stops all but move_to."""
+    """A speed rate of 0 stops all but move_to, also in a scene that a script updates."""
     game3d.set_scene_delta_time(0)  # for a fixed one knows no rate
     ones = dict((mover.__name__, Character().model) for mover in (walk, graph, fall, move))
     for name, model in ones.items():
         globals()[name](model)
+    next_door = world.scene()
+    next_door.create_camera(True)
+    ones["fall next door"] = world.model("robot/walker.gim", next_door)
+    fall(ones["fall next door"])
+
+    def frames(count):
+        """Of both scenes."""
+        for _ in range(count):
+            next_door.update()
+            yield
     yield frames(10)
 
     def arms():
