@@ -5,6 +5,7 @@
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/sfx/SfxFileChain.h"
+#include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/ModelFxData.h"
 #include "engine/world/sfx/models/SfxModels.h"
@@ -95,10 +96,12 @@ void ClusterSfxBase::AdvanceTime() {
     turnAngle_ = root_->GetPlayRate() * GetRecord<ClusterSfxBaseData>().turningSpeed * kUpdate;
     turnCosine_ = std::cos(turnAngle_);
     center_ = {};
-    if (!followed_) return;
-    math3d::Matrix socket = followed_->GetSpaceNode()->GetWorldMatrix();
-    followed_->GetSocketMatrix(uint32_t(socket_), socket, BoundsSpace::World);
-    GetSpaceNode()->WorldToLocal(socket.GetRow(3), center_);
+    if (followed_) {
+        math3d::Matrix socket = followed_->GetSpaceNode()->GetWorldMatrix();
+        followed_->GetSocketMatrix(uint32_t(socket_), socket, BoundsSpace::World);
+        GetSpaceNode()->WorldToLocal(socket.GetRow(3), center_);
+    }
+    if (SfxFrame::GetTime() > 0) MoveMembers();
 }
 
 // The distance to the nearest face; not above 0 outside.
@@ -154,8 +157,7 @@ void GroupCluster::Reset(size_t index) {
     steerings_[index] = {};
 }
 
-void GroupCluster::AdvanceTime() {
-    ClusterSfxBase::AdvanceTime();
+void GroupCluster::MoveMembers() {
     flock_.clear();
     places_.clear();
     for (uint32_t i = 0; i < members_.size(); ++i) {
@@ -216,8 +218,7 @@ void WanderCluster::Reset(size_t index) {
                           random.NextFloat(record.wanderLenMin, record.wanderLenMax) * kUpdate};
 }
 
-void WanderCluster::AdvanceTime() {
-    ClusterSfxBase::AdvanceTime();
+void WanderCluster::MoveMembers() {
     for (size_t i = 0; i < members_.size(); ++i) {
         Member &member = members_[i];
         Wandering &wandering = wanderings_[i];

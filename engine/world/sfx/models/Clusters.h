@@ -9,7 +9,8 @@ namespace kivo::world {
 
 // Copies of a model that move about in a box round the effect, or round a socket that it follows. They fade towards its
 // border, and one that has crossed it comes in again somewhere else. They move by the update, which counts as a
-// thirtieth of a second however long it took. Places are in the space of the effect's node.
+// thirtieth of a second however long it took, and rest while the game's time does. Places are in the space of the
+// effect's node.
 class ClusterSfxBase : public SfxBase {
 public:
     struct Member {
@@ -30,9 +31,10 @@ protected:
 
     using SfxBase::SfxBase;
 
-    void AdvanceTime() override;
+    void AdvanceTime() final;
     void OnShown(bool) override { ShowModels(); }
     void OnStateChanged(SfxState) override { ShowModels(); }
+    virtual void MoveMembers() = 0;
     // It has a new place, direction and size.
     virtual void Reset(size_t index);
 
@@ -68,7 +70,7 @@ public:
     const math3d::Vector3 &GetSteering(size_t index) const { return steerings_[index]; }
 
 private:
-    void AdvanceTime() override;
+    void MoveMembers() override;
     void Reset(size_t index) override;
     void Move(Member &member, const math3d::Vector3 &steering) const;
     void Steer();
@@ -90,7 +92,7 @@ private:
         float radius, length; // of the ball ahead on which the next one lies, and the way to that
     };
 
-    void AdvanceTime() override;
+    void MoveMembers() override;
     void Reset(size_t index) override;
 
     std::vector<Wandering> wanderings_;

@@ -415,6 +415,10 @@ TEST_F(ModelEffects, AFlockMovesByTheUpdateAndFollowsAModel) {
     SafeReleaseWithChildren(leader);
     Step();
     EXPECT_LE(member.position.Length(), 20.01f);
+    SetFrameTime(0); // as while the game is paused
+    const Vector3 before = member.position;
+    Step();
+    EXPECT_EQ(member.position, before);
 }
 
 TEST_F(ModelEffects, ScriptsMayDestroyWhatEffectsShow) {
