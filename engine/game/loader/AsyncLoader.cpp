@@ -320,6 +320,7 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
     const char *name = resource->GetName().c_str();
     const double start = sys::GetTimeMs();
     LogPrint(-10, "Wait Res Task [%s]", name);
+    bool isLeftToMe = false;
     if (!SettlesSoon(*resource)) {
         Lock lock(mutex_);
         ResWait wait{resource, sys::CurrentThreadId()};
@@ -327,7 +328,7 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
         WaitUntil(lock, [&] {
             switch (resource->GetLoadState()) {
             case LoadState::New:
-                return IsLoaderThread() || !IsItsTurn(*resource);
+                return isLeftToMe = IsLoaderThread() || !IsItsTurn(*resource);
             case LoadState::Loading:
                 return WaitsForItself(wait);
             default:
@@ -336,8 +337,8 @@ void AsyncLoader::WaitResTask(SharedObject *resource) {
         });
         std::erase(resWaits_, &wait);
     }
-    // Nobody else is going to.
-    if (resource->GetLoadState() == LoadState::New) resource->EnsureLoaded();
+    // Whoever has begun it since is waited for.
+    if (isLeftToMe) resource->EnsureLoaded();
     LogPrint(-10, "Wait Done [%s]", name);
     const common::CommonSettings *settings = g_interfaces.commonSettings;
     const double waited = sys::GetTimeMs() - start;

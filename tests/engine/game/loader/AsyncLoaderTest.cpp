@@ -421,6 +421,44 @@ TEST_F(AsyncLoaderTest, NobodyWaitsForATaskThatIsOnlyAboutToRunBeforeHis) {
     resource->Release();
 }
 
+TEST_F(AsyncLoaderTest, WhoWantsToLoadItHimselfWaitsForAFasterThread) {
+    SharedObject *resource;
+    AsyncData *task = Request("a.gim", resource);
+    std::promise<void> begun;
+    cache.load = [&](auto &) {
+        begun.set_value();
+        std::this_thread::sleep_for(5ms);
+        return 0;
+    };
+    // Runs, and is asked whether it loads the resource. Another thread begins that at this very moment.
+    struct Running final : common::AsyncRecordTask {
+        explicit Running(std::function<void()> onAsked) : onAsked(std::move(onAsked)) {}
+        void Execute() override {
+            hasBegun.set_value();
+            mayEnd.get_future().wait();
+        }
+        bool IsFor(const void *) const override { return onAsked(), false; }
+        common::SharedString GetName() const override { return "running"; }
+        const std::function<void()> onAsked;
+        std::promise<void> hasBegun, mayEnd;
+    };
+    std::jthread faster;
+    Running running([&] {
+        if (faster.joinable()) return;
+        faster = std::jthread([&] { resource->EnsureLoaded(); });
+        begun.get_future().wait();
+    });
+    running.StartLoad();
+    running.hasBegun.get_future().wait();
+    loader.WaitResTask(resource);
+    EXPECT_EQ(resource->GetLoadState(), LoadState::Loaded);
+    running.mayEnd.set_value();
+    loader.WaitTask(&running);
+    faster = {};
+    task->Release();
+    resource->Release();
+}
+
 TEST_F(AsyncLoaderTest, FilesThatNeedEachOtherFail) {
     std::promise<void> begun[2];
     auto areBothBegun = [&, both = std::array{begun[0].get_future().share(), begun[1].get_future().share()}] {
