@@ -107,11 +107,11 @@ private:
     math3d::IntRect GetWholeTarget() const;
     void Bind(const D3D9Surfaces *target);
     d3d::IDirect3DSurface9 *FindCopySource(TargetCopy::Source source) const;
-    void CopySurface(d3d::IDirect3DSurface9 &source, const d3d::RECT *rect, d3d::IDirect3DSurface9 &destination);
+    bool CopySurface(d3d::IDirect3DSurface9 &source, const d3d::RECT *rect, d3d::IDirect3DSurface9 &destination);
     bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &) override { return true; }
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;
-    void DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) override;
-    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
+    bool DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) override;
+    bool DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
     void DoBeginRender() override;
     void DoEndRender(uint32_t frame) override;
 

@@ -73,29 +73,34 @@ IDirect3DSurface9 *D3D9Device::FindCopySource(TargetCopy::Source source) const {
 }
 
 // It fills the destination, whatever its size.
-void D3D9Device::CopySurface(IDirect3DSurface9 &source, const RECT *rect, IDirect3DSurface9 &destination) {
+bool D3D9Device::CopySurface(IDirect3DSurface9 &source, const RECT *rect, IDirect3DSurface9 &destination) {
     const D3DSURFACE_DESC from = source.GetDesc(), to = destination.GetDesc();
     const bool fits = !rect && from.Width == to.Width && from.Height == to.Height;
-    Check(fits ? device_->UpdateSurface(source, rect, destination) : device_->StretchRect(source, rect, destination));
+    return Check(fits ? device_->UpdateSurface(source, rect, destination)
+                      : device_->StretchRect(source, rect, destination));
 }
 
-void D3D9Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
+bool D3D9Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
     IDirect3DSurface9 *source = FindCopySource(copy.source);
-    if (!source) return;
+    if (!source) return false;
     const auto &own = static_cast<const D3D9Texture &>(texture);
-    if (!own.HasSurfaces())
-        return LogError("[D3D9Device::DoCopyTargetToTexture]Unsupport texture type %d", int(own.GetTextureType()));
+    if (!own.HasSurfaces()) {
+        LogError("[D3D9Device::DoCopyTargetToTexture]Unsupport texture type %d", int(own.GetTextureType()));
+        return false;
+    }
     const Ref<IDirect3DSurface9> destination = own.GetSurface(copy.level, copy.face);
-    if (!destination) return;
+    if (!destination) return false;
 
     const RECT rect{copy.rect.left, copy.rect.top, copy.rect.right, copy.rect.bottom};
-    CopySurface(*source, rect.left < rect.right && rect.top < rect.bottom ? &rect : nullptr, *destination);
+    const bool isPart = rect.left < rect.right && rect.top < rect.bottom;
+    if (!CopySurface(*source, isPart ? &rect : nullptr, *destination)) return false;
     if (copy.generateMipmaps) own.GetNativeTexture()->GenerateMipSubLevels();
+    return true;
 }
 
-void D3D9Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
-    if (const Ref<IDirect3DSurface9> &source = GetBoundSurfaces().colors[0])
-        CopySurface(*source, nullptr, *static_cast<D3D9RenderSurface &>(surface).GetNative());
+bool D3D9Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
+    const Ref<IDirect3DSurface9> &source = GetBoundSurfaces().colors[0];
+    return source && CopySurface(*source, nullptr, *static_cast<D3D9RenderSurface &>(surface).GetNative());
 }
 
 std::shared_ptr<image::Surface> D3D9Device::ReadRenderTarget(rm::KVRenderTarget &target) {

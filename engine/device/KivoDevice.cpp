@@ -166,14 +166,14 @@ void KivoDevice::SetRenderTarget(std::shared_ptr<rm::KVRenderTarget> target) {
     renderTarget_.swap(target); // the old one goes last
 }
 
-void KivoDevice::CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture) {
-    if (!texture) return;
-    if (auto *impl = rm::As<rm::TextureImpl>(texture->Commit())) DoCopyTargetToTexture(copy, *impl);
+bool KivoDevice::CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture) {
+    auto *impl = texture ? rm::As<rm::TextureImpl>(texture->Commit()) : nullptr;
+    return impl && DoCopyTargetToTexture(copy, *impl);
 }
 
-void KivoDevice::CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface) {
-    if (!surface) return;
-    if (auto *impl = rm::As<rm::RenderSurfaceImpl>(surface->Commit())) DoCopyTargetToSurface(*impl);
+bool KivoDevice::CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface) {
+    auto *impl = surface ? rm::As<rm::RenderSurfaceImpl>(surface->Commit()) : nullptr;
+    return impl && DoCopyTargetToSurface(*impl);
 }
 
 bool KivoDevice::SetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) {

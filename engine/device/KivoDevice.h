@@ -113,8 +113,9 @@ public:
     // Empty: the surfaces of the current swap chain.
     void SetRenderTarget(std::shared_ptr<rm::KVRenderTarget> target);
     const std::shared_ptr<rm::KVRenderTarget> &GetRenderTarget() const { return renderTarget_; }
-    void CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture);
-    void CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface);
+    // False when nothing is copied: the target has no such part, or the destination can't take it.
+    bool CopyTargetToTexture(const TargetCopy &copy, const std::shared_ptr<rm::KVResource> &texture);
+    bool CopyTargetToSurface(const std::shared_ptr<rm::KVResource> &surface);
     // What has been drawn to a target's first colour surface, as A8B8G8R8 with the top row first; empty when it cannot
     // be read. The target need not be bound and is not multisampled. Waits for the GPU.
     virtual std::shared_ptr<image::Surface> ReadRenderTarget(rm::KVRenderTarget & /*target*/) { return nullptr; }
@@ -177,8 +178,8 @@ protected:
     virtual void ForgetDeviceObjects() = 0;
     virtual bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) = 0; // may refuse
     virtual void DoSetRenderTarget(rm::RenderTargetImpl *target) = 0; // null: the current swap chain's surfaces
-    virtual void DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) = 0;
-    virtual void DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) = 0;
+    virtual bool DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) = 0;
+    virtual bool DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) = 0;
     virtual void DoBeginRender() = 0;
     // The swap chain reports this frame when the GPU is through with it.
     virtual void DoEndRender(uint32_t frame) = 0;

@@ -167,16 +167,31 @@ void GLES2Device::Submit(const GLES2Draw &draw) {
         "Draw", 0, [](std::byte *) {}, [&draw](GLES2Player &player, const std::byte *) { player.Draw(draw); });
 }
 
-void GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
+// Told here, for a render thread gets to the driver's answer later.
+bool GLES2Device::CanCopy(TargetCopy::Source source, image::PixelFormat format) const {
+    const rm::KVRenderTarget *target = GetRenderTarget().get(); // null: the window, which has a colour and a depth
+    const bool isDepth = source == TargetCopy::Depth;
+    const bool isThere =
+        isDepth ? !target || target->GetDepth() : size_t(source) < (target ? target->GetColours().size() : 1);
+    if (isDepth == format.IsDepth()) return isThere;
+    common::LogError("Target type %d can't be copied to format %s!", int(source), format.ToString().c_str());
+    return false;
+}
+
+bool GLES2Device::DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) {
+    if (!CanCopy(copy.source, texture.GetPixelFormat())) return false;
     Play("DoCopyTargetToTexture", [copy, &to = static_cast<const GLES2Texture &>(texture)](GLES2Player &player) {
         player.CopyTargetToTexture(copy, to);
     });
+    return true;
 }
 
-void GLES2Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
+bool GLES2Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
+    if (!CanCopy(TargetCopy::Color, surface.GetPixelFormat())) return false;
     Play("DoCopyTargetToSurface", [&to = static_cast<const GLES2RenderSurface &>(surface)](GLES2Player &player) {
         player.CopyTargetToSurface(to);
     });
+    return true;
 }
 
 std::shared_ptr<image::Surface> GLES2Device::ReadRenderTarget(rm::KVRenderTarget &target) {

@@ -80,8 +80,8 @@ protected:
     void ForgetDeviceObjects() override;
     bool DoSetCurrentSwapChain(const std::shared_ptr<ISwapChain> &chain) override;
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;
-    void DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) override;
-    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
+    bool DoCopyTargetToTexture(const TargetCopy &copy, rm::TextureImpl &texture) override;
+    bool DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
     void DoBeginRender() override;
     void DoEndRender(uint32_t frame) override;
 
@@ -90,6 +90,7 @@ private:
     template <class Work>
     void Play(const char *name, Work work);
     std::shared_ptr<GLES2Pipeline> NewPipeline();
+    bool CanCopy(TargetCopy::Source source, image::PixelFormat format) const;
 
     GLES2StatesSnapshot states_;
     GLES2DrawResolver resolver_; // without units before the first ResetStates with a context

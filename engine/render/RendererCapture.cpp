@@ -35,9 +35,8 @@ bool Renderer::GetBackBuffer() {
 }
 
 bool Renderer::CopyBackBufferToTexture(ITexture &texture) {
-    if (!initialized_ || texture.GetType() != TextureKind::Normal || !texture.HasDeviceTexture()) return false;
-    D3DDevice::Instance().GetDevice()->CopyTargetToTexture({}, texture.GetDeviceTexture());
-    return true;
+    return initialized_ && texture.GetType() == TextureKind::Normal &&
+           D3DDevice::Instance().GetDevice()->CopyTargetToTexture({}, texture.GetDeviceTexture());
 }
 
 bool Renderer::CopyBackBuffer() {

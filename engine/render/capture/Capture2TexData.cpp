@@ -73,9 +73,8 @@ void ServeCaptureToTexture(device::KivoDevice &device) {
         return device.RequestCapture(request);
     }
     device.SetRenderTarget(nullptr);
-    device.CopyTargetToTexture({.generateMipmaps = texture.GetSurfaceMipLevels() > 1, .topRowFirst = true},
-                               texture.GetDeviceTexture());
-    request->End(true);
+    request->End(device.CopyTargetToTexture({.generateMipmaps = texture.GetSurfaceMipLevels() > 1, .topRowFirst = true},
+                                            texture.GetDeviceTexture()));
 }
 
 void DropCapturesToTexture() {

@@ -52,7 +52,7 @@ RenderTarget::Surface RenderTarget::MakeSurface(const ITexture &texture, uint32_
 }
 
 bool RenderTarget::AddColorSurface(Surface surface) {
-    if (!surface) return false;
+    if (!surface || GetFormat(*surface).IsDepth()) return false;
     colors_.push_back(std::move(surface));
     return true;
 }
@@ -60,7 +60,9 @@ bool RenderTarget::AddColorSurface(Surface surface) {
 bool RenderTarget::CreateDeviceObjects() {
     if (!colors_.empty()) return true;
     dirty_ = true;
-    if (CreateColorSurfaces() && CreateOwnDepth()) return true;
+    const ITexture *shown = GetResolveTexture();
+    const bool takesColors = !shown || !shown->GetFormat().IsDepth();
+    if (takesColors && CreateColorSurfaces() && CreateOwnDepth()) return true;
     colors_.clear();
     return false;
 }
@@ -168,8 +170,9 @@ void RenderTarget::Resolve() {
 ITexture *RenderTarget::GetCopyTexture() {
     if (colors_.empty() || !IsBound()) return nullptr;
     if (!copyTexture_) copyTexture_ = MakeTexture("rt_copy", GetSize(), GetFormat(*colors_[0]));
-    if (copyTexture_) KivoDevice::Current()->CopyTargetToTexture({}, copyTexture_->GetDeviceTexture());
-    return copyTexture_.get();
+    const bool isCopied =
+        copyTexture_ && KivoDevice::Current()->CopyTargetToTexture({}, copyTexture_->GetDeviceTexture());
+    return isCopied ? copyTexture_.get() : nullptr;
 }
 
 TexturePtr RenderTarget::MakeTexture(const char *name, TextureSize size, image::PixelFormat format) {

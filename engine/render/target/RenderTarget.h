@@ -109,7 +109,7 @@ protected:
     // Level 0 of it; empty when it can't be drawn to.
     static Surface MakeSurface(const ITexture &texture, uint32_t face = 0);
     static TextureSize GetWindowSize();
-    // False for an empty one.
+    // False for an empty one, and for one of depths.
     bool AddColorSurface(Surface surface);
     void SetDepth(Surface surface, image::PixelFormat format, bool borrowed);
 

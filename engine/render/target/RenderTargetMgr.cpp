@@ -155,17 +155,17 @@ bool RenderTargetMgr::CopyTarget(RenderTarget &source, RenderTarget &destination
     const bool switches = bound != source.deviceTarget_;
     if (switches) device->SetRenderTarget(source.deviceTarget_);
 
-    if (const ITexture *texture = destination.GetTexture())
-        device->CopyTargetToTexture({.face = destination.GetFace()}, texture->GetDeviceTexture());
-    else
-        device->CopyTargetToSurface(destination.colors_[0]);
-    if (depth) device->CopyTargetToTexture({.source = device::TargetCopy::Depth}, depth->GetDeviceTexture());
+    const ITexture *texture = destination.GetTexture();
+    bool isCopied = texture ? device->CopyTargetToTexture({.face = destination.GetFace()}, texture->GetDeviceTexture())
+                            : device->CopyTargetToSurface(destination.colors_[0]);
+    if (depth)
+        isCopied &= device->CopyTargetToTexture({.source = device::TargetCopy::Depth}, depth->GetDeviceTexture());
 
-    if (!switches) return true;
+    if (!switches) return isCopied;
     device->SetRenderTarget(bound);
     device->SetViewport(viewport);
     device->SetScissor(scissor);
-    return true;
+    return isCopied;
 }
 
 // --- Figures

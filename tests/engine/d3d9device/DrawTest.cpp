@@ -256,9 +256,9 @@ TEST_F(D3D9Draw, CopiesJoinSamplesAndFillTheirDestination) {
         EXPECT_EQ(ShowTexture(cube, "texCUBElod(picture, float4(uv.x - 0.5, 0.5 - uv.y, 0.5, 1))", "samplerCUBE"),
                   "rr.. ..bb");
     }
-    gpu->CopyTargetToTexture({.source = TargetCopy::Color1}, MakeTargetTexture());
+    EXPECT_FALSE(gpu->CopyTargetToTexture({.source = TargetCopy::Color1}, MakeTargetTexture()));
     EXPECT_THAT(TakeComplaints(), HasSubstr("Unsupport target type 1 for default rt."));
-    gpu->CopyTargetToTexture({.rect = {0, 0, 17, 8}}, MakeTargetTexture());
+    EXPECT_FALSE(gpu->CopyTargetToTexture({.rect = {0, 0, 17, 8}}, MakeTargetTexture()));
     EXPECT_THAT(TakeComplaints(), testing::ContainsRegex("Dx9 Error 0x88760001 in .*CopySurface.* at line [0-9]+ in "));
 }
 

@@ -125,9 +125,9 @@ TEST_F(Device, CopiesGoOnlyIntoWhatFits) {
     auto texture = rm::ResourceManager::Instance().CreateResource(
         rm::TextureDesc{rm::TextureType::Plain, 32, 16, 1, false, image::PF_A8R8G8B8});
     auto surface = MakeSurface(8, 8);
-    device.CopyTargetToTexture({.source = TargetCopy::Depth, .level = 1}, texture);
-    device.CopyTargetToTexture({}, surface);
-    device.CopyTargetToTexture({}, nullptr);
+    EXPECT_TRUE(device.CopyTargetToTexture({.source = TargetCopy::Depth, .level = 1}, texture));
+    EXPECT_FALSE(device.CopyTargetToTexture({}, surface));
+    EXPECT_FALSE(device.CopyTargetToTexture({}, nullptr));
     device.CopyTargetToSurface(surface);
     device.CopyTargetToSurface(texture);
     EXPECT_THAT(device.calls,

@@ -64,6 +64,22 @@ TEST_P(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
         << Errors();
 }
 
+TEST_P(DeviceTest, ColoursAndDepthsAreNotCopiedIntoEachOther) {
+    auto make = [](image::PixelFormat format) {
+        return ResourceManager::Instance().CreateResource(
+            rm::TextureDesc{.width = 8, .height = 8, .format = format, .renderable = true});
+    };
+    const Resource colours = make(image::PF_A8R8G8B8), depths = make(image::PF_D24S8);
+    Show([&] {
+        EXPECT_TRUE(device.CopyTargetToTexture({}, colours));
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, colours));
+        EXPECT_FALSE(device.CopyTargetToTexture({}, depths));
+        device.SetRenderTarget(ResourceManager::Instance().CreateRenderTarget(SurfaceOf(colours), nullptr, nullptr));
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Color1}, colours)) << "there is none";
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, depths)) << "there is none";
+    });
+}
+
 TEST_P(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
     device.Uninitialize();
     param.samples = 4;

@@ -185,12 +185,14 @@ void RecordingDevice::DoSetRenderTarget(rm::RenderTargetImpl *target) {
         Record("DoSetRenderTarget none");
 }
 
-void RecordingDevice::DoCopyTargetToTexture(const device::TargetCopy &copy, rm::TextureImpl &texture) {
+bool RecordingDevice::DoCopyTargetToTexture(const device::TargetCopy &copy, rm::TextureImpl &texture) {
     Record("DoCopyTargetToTexture %d to %ux%u level %u face %u", int(copy.source), texture.GetWidth(),
            texture.GetHeight(), copy.level, copy.face);
+    return true;
 }
-void RecordingDevice::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
+bool RecordingDevice::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
     Record("DoCopyTargetToSurface %ux%u", surface.GetWidth(), surface.GetHeight());
+    return true;
 }
 
 void RecordingDevice::DoEndRender(uint32_t endedFrame) {

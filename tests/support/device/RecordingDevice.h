@@ -133,8 +133,8 @@ protected:
     void ForgetDeviceObjects() override;
     bool DoSetCurrentSwapChain(const std::shared_ptr<device::ISwapChain> &chain) override;
     void DoSetRenderTarget(rm::RenderTargetImpl *target) override;
-    void DoCopyTargetToTexture(const device::TargetCopy &copy, rm::TextureImpl &texture) override;
-    void DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
+    bool DoCopyTargetToTexture(const device::TargetCopy &copy, rm::TextureImpl &texture) override;
+    bool DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) override;
     void DoBeginRender() override { Record("DoBeginRender"); }
     void DoEndRender(uint32_t endedFrame) override;
 

@@ -41,15 +41,21 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
     }
 }
 
-TEST(ScreenTextures, NoCaptureGoesIntoACompressedTexture) {
+TEST(ScreenTextures, ACaptureThatATextureCannotTakeHasFailed) {
     RendererRig rig;
     rig.folder.Write("leaf.dds", image::DDSFile{.data = std::string(8, '\0')}.Bytes());
-    const TexturePtr leaf = rig.renderer.CreateTexture("leaf.dds");
-    const common::Held<common::AsyncData> task(rig.renderer.CreateCaptureToTexture(*leaf));
-    task->StartLoad();
-    rig.Show();
-    EXPECT_LT(task->GetProgress(), 0);
-    EXPECT_EQ(rig.GetComplaints(), "[ERROR] Failed to capture the screen to texture leaf.dds!\n");
+    const TexturePtr textures[] = {
+        rig.renderer.CreateTexture("leaf.dds"),
+        rig.renderer.CreateTextureByFormat(8, 8, image::PF_D24S8, TextureUsage::RenderTarget)};
+    for (const TexturePtr &texture : textures) {
+        const common::Held<common::AsyncData> task(rig.renderer.CreateCaptureToTexture(*texture));
+        task->StartLoad();
+        rig.Show();
+        EXPECT_LT(task->GetProgress(), 0);
+        const std::string reason = std::string("Failed to capture the screen to texture ") + texture->GetName();
+        EXPECT_THAT(rig.GetComplaints(), testing::HasSubstr(reason));
+    }
+    EXPECT_FALSE(rig.renderer.CopyBackBufferToTexture(*textures[1]));
 }
 
 TEST(ScreenTextures, TheCamerasPictureComesFromMemory) {

@@ -241,6 +241,14 @@ TEST_P(TargetDraws, DepthAloneAndBorrowed) {
     EXPECT_EQ(Letters(draw, color.GetTexture()), "r.r. ....");
 }
 
+TEST_P(TargetDraws, NoColoursGoWhereDepthsAreKept) {
+    ITexture *depths = MakeTexture(16, 8, image::PF_D24S8), *colours = MakeTexture(16, 8);
+    EXPECT_FALSE(manager.CreateTextureTarget("drawn", depths));
+    EXPECT_FALSE(manager.CreateTextureTarget("resolved", depths, colours));
+    EXPECT_FALSE(manager.CreateSurfaceTarget("resolved", {depths, 16, 8}));
+    EXPECT_FALSE(manager.CreateSurfaceTarget("drawn", {colours, 16, 8, image::PF_D24S8}));
+}
+
 TEST_P(TargetDraws, SharedDepthComesBackAfterAReset) {
     RenderTarget &borrower = MakeTarget(image::PF_D24S8), &lender = MakeTarget(image::PF_D24S8);
     auto draw = [&] {
