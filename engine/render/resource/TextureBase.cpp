@@ -246,7 +246,7 @@ void TextureBase::ShowInstead(const std::shared_ptr<Picture> &shown, const std::
     // What was painted. If somebody paints meanwhile, the older pixels may have overtaken his.
     for (TexturePixels::Pixels sent, kept; (kept = pixels_.GetLargest()) != sent; sent = kept) {
         Upload({.rect = GetLevelRect(0), .pixels = kept});
-        GenerateMipmap();
+        for (const TexturePixels::Change &change : pixels_.MakeMipmaps(GetSurfaceMipLevels(), true)) Upload(change);
     }
 }
 
@@ -376,7 +376,7 @@ bool TextureBase::Lock(LockedPixels &out, bool read, int32_t level, int32_t face
 void TextureBase::Unlock(int32_t level, int32_t face) {
     const std::vector<TexturePixels::Change> changes = pixels_.Unlock({level, face});
     for (const TexturePixels::Change &change : changes) Upload(change);
-    if (changes.size() == 1 && level == 0 && HasMadeLevels()) GenerateMipmap(); // unless they have come with it
+    if (!changes.empty() && level == 0 && HasMadeLevels()) GenerateMipmap();
 }
 
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.

@@ -26,7 +26,7 @@ void TexturePixels::Level::Replace(Pixels other) {
     pixels = std::move(other);
     draft.reset();
     written.reset();
-    awaitedMipmaps = 0;
+    awaitedMipmaps = madeMipmaps = 0;
 }
 
 void TexturePixels::Keep(Pixels pixels) {
@@ -74,27 +74,30 @@ std::vector<TexturePixels::Change> TexturePixels::Unlock(Place place) {
     const std::optional<IntRect> written = std::exchange(level.written, std::nullopt);
     if (!written) return {};
     level.pixels = std::exchange(level.draft, nullptr);
+    levels_[{0, place.face}].madeMipmaps = 0;
     const bool isAll = *written == GetWhole(*level.pixels);
     std::vector<Change> changes = {{place, *written, isAll ? level.pixels : CopyPixels(*level.pixels, *written)}};
     if (const int32_t levelCount = std::exchange(level.awaitedMipmaps, 0)) AddMipmaps(place.face, levelCount, changes);
     return changes;
 }
 
-std::vector<TexturePixels::Change> TexturePixels::MakeMipmaps(int32_t levelCount) {
+std::vector<TexturePixels::Change> TexturePixels::MakeMipmaps(int32_t levelCount, bool again) {
     std::lock_guard lock(mutex_);
     std::vector<Change> changes;
     for (auto &[place, largest] : levels_) {
         if (place.level || !largest.pixels) continue;
         if (largest.draft)
             largest.awaitedMipmaps = levelCount;
-        else
+        else if (again || largest.madeMipmaps != levelCount)
             AddMipmaps(place.face, levelCount, changes);
     }
     return changes;
 }
 
 void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Change> &changes) {
-    std::shared_ptr<image::Mipmap> mipmap = std::make_shared<image::Surface>(levels_[{0, face}].pixels);
+    Level &largest = levels_[{0, face}];
+    largest.madeMipmaps = levelCount;
+    std::shared_ptr<image::Mipmap> mipmap = std::make_shared<image::Surface>(largest.pixels);
     for (Place place{1, face}; place.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++place.level) {
         const Pixels pixels = mipmap->GetSurface(0)->GetData();
         levels_[place].Replace(pixels);

@@ -42,8 +42,9 @@ public:
     // When the last lock of the place ends: the rectangle around all that were for writing, and the smaller levels that
     // wait for it.
     std::vector<Change> Unlock(Place place);
-    // Makes the smaller levels anew for the faces whose largest one is kept. They wait while that is being written.
-    std::vector<Change> MakeMipmaps(int32_t levelCount);
+    // Makes the smaller levels for the faces whose largest one is kept. They wait while that is being written. Those
+    // that follow it already are left as they are, unless the caller wants all `again`.
+    std::vector<Change> MakeMipmaps(int32_t levelCount, bool again = false);
     // The texture has another picture. What is being written belongs to the old one, and goes nowhere.
     void Forget();
 
@@ -54,6 +55,7 @@ private:
         uint32_t locks = 0;
         std::optional<math3d::IntRect> written;
         int32_t awaitedMipmaps = 0;   // how many levels there are, when the smaller ones wait for the draft
+        int32_t madeMipmaps = 0;      // the same, when the smaller ones are as they were made of these pixels
         std::vector<Pixels> replaced; // open locks may still point there
 
         void Replace(Pixels other);

@@ -298,6 +298,25 @@ TEST_F(TextureTest, WhatIsPaintedShowsOnAllLevelsWhoeverAsksForThemAndWhen) {
     }
 }
 
+TEST_F(TextureTest, SmallerLevelsAreMadeOnceForWhatIsPainted) {
+    files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
+    const TexturePtr texture = mgr.CreateTexture("a.png");
+    const std::vector<std::string> &writes = OnDevice(texture).writes;
+    auto paint = [&](int level) {
+        LockedPixels pixels;
+        ASSERT_TRUE(texture->Lock(pixels, false, level));
+        texture->Unlock(level);
+    };
+    paint(0);
+    texture->GenerateMipmap();
+    EXPECT_THAT(writes, ElementsAre("2D level 0 at 0,0: 4x4", "2D level 1 at 0,0: 2x2", "2D level 2 at 0,0: 1x1"));
+    paint(1);
+    EXPECT_EQ(writes.size(), 4u);
+    texture->GenerateMipmap();
+    texture->GenerateMipmap();
+    EXPECT_EQ(writes.size(), 6u) << "which takes back what was painted on a smaller one";
+}
+
 // For the thread sanitizer, too.
 TEST_F(TextureTest, WhatIsPaintedWhileTheLevelsAreMadeIsNotLost) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");

@@ -31,6 +31,7 @@ def paint(picture, dot, ground):
             is_dot = x % STEP in middle and y % STEP in middle
             pixels[y * SIDE + x] = 0xff000000 | (dot if is_dot else ground)
     picture.flush_data(pixels)
+    picture.generate_mipmap()
 
 
 def name(color):
