@@ -344,16 +344,11 @@ bool TextureMgr::IsDeviceHere() {
 }
 
 void TextureMgr::FinishLater(TextureBase &texture, std::function<void()> work) {
-    ScopedLock lock(laterLock_);
-    later_.push_back({Hold(&texture), std::move(work)});
+    later_.Push({Hold(&texture), std::move(work)});
 }
 
 void TextureMgr::FinishWork() {
-    std::vector<LaterWork> work;
-    {
-        ScopedLock lock(laterLock_);
-        work.swap(later_);
-    }
+    const std::vector<LaterWork> work = later_.TakeAll();
     if (work.empty()) return;
     utils::PerfScope<"TextureCommit"> scope;
     for (const LaterWork &later : work) later.run();
@@ -420,10 +415,7 @@ void TextureMgr::DestroyUnused(bool (*isMeant)(const TextureBase &)) {
 void TextureMgr::ReleaseAll() {
     defaults_.clear();
     environment_.reset();
-    {
-        ScopedLock lock(laterLock_);
-        later_.clear();
-    }
+    later_.TakeAll();
     imageSizes_.Clear();
     ReleaseUnused();
 

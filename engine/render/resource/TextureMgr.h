@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/CriticalSection.h"
+#include "engine/framework/WorkQueue.h"
 #include "engine/render/resource/ImageSizeCache.h"
 #include "engine/render/resource/TextureBase.h"
 
@@ -129,8 +130,7 @@ private:
     std::atomic<int32_t> emptyCount_ = 0;
     std::atomic<int32_t> dynamicCount_ = 0;
 
-    common::CriticalSection laterLock_; // taken inside texturesLock_, never the other way round
-    std::vector<LaterWork> later_;
+    framework::WorkQueue<LaterWork> later_;
 
     std::shared_ptr<rm::KVResource> checker_;
     TextureBase &null_; // white
