@@ -14,8 +14,8 @@ namespace kivo::lanternplay {
 // For what cannot be told to stop: a name server or a dead disk that a library waits for.
 static constexpr unsigned kLongestEnding = 2; // seconds
 
-TextMap ParseSwitches(std::span<const std::string> arguments) {
-    TextMap switches;
+NamedValues ParseSwitches(std::span<const std::string> arguments) {
+    NamedValues switches;
     std::string *value = nullptr;
     for (const std::string &argument : arguments) {
         if (!argument.starts_with('-') && !argument.starts_with('/')) {

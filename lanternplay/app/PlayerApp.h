@@ -10,7 +10,7 @@
 namespace kivo::lanternplay {
 
 // "/name value" or "-name value", of the arguments behind the program's path. A name has two letters or more.
-TextMap ParseSwitches(std::span<const std::string> arguments);
+NamedValues ParseSwitches(std::span<const std::string> arguments);
 
 // A player program: its command line, its log, its way to the library that has started it, and its main thread's loop.
 // A derived class says what it plays; `main` makes one and runs it. It is an owner in its own table.
@@ -47,7 +47,7 @@ private:
     void RunLoop();
     [[noreturn]] void End();
 
-    TextMap switches_;
+    NamedValues switches_;
     std::optional<IPCService> pipes_;
     std::optional<FrameWriter> frames_;
 };

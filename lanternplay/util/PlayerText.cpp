@@ -29,8 +29,8 @@ std::string TrimChars(std::string_view text, std::string_view set) {
     return first == text.npos ? "" : std::string(text.substr(first, text.find_last_not_of(set) + 1 - first));
 }
 
-TextMap ParseQuery(std::string_view url) {
-    TextMap query;
+NamedValues ParseQuery(std::string_view url) {
+    NamedValues query;
     const size_t mark = url.rfind('?');
     if (mark == url.npos) return query;
     for (const std::string &piece : SplitPieces(url.substr(mark + 1), "&")) {
@@ -40,7 +40,7 @@ TextMap ParseQuery(std::string_view url) {
     return query;
 }
 
-std::string GetMapValue(const TextMap &map, const std::string &key, const std::string &otherwise) {
+std::string GetMapValue(const NamedValues &map, const std::string &key, const std::string &otherwise) {
     const auto found = map.find(key);
     return found == map.end() ? otherwise : found->second;
 }

@@ -24,10 +24,10 @@ std::string WideToNarrow(std::u16string_view text);
 
 std::string TrimChars(std::string_view text, std::string_view set);
 
-using TextMap = std::map<std::string, std::string>;
+using NamedValues = std::map<std::string, std::string>;
 // What follows the last '?', as it stands. Of two equal keys the later holds.
-TextMap ParseQuery(std::string_view url);
-std::string GetMapValue(const TextMap &map, const std::string &key, const std::string &otherwise = {});
+NamedValues ParseQuery(std::string_view url);
+std::string GetMapValue(const NamedValues &map, const std::string &key, const std::string &otherwise = {});
 
 // Skips all that is outside the alphabet, padding too.
 std::string Base64Decode(std::string_view text);

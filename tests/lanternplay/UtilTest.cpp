@@ -40,7 +40,7 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     };
     for (const auto &[result, expected] : cases) EXPECT_EQ(result, expected);
     EXPECT_EQ(Utf8ToWide("é"), u"é");
-    EXPECT_EQ(ParseQuery("p?q=0?x=0&x=1&y&z=a=b"), (TextMap{{"x", "1"}, {"y", ""}, {"z", "a=b"}}));
+    EXPECT_EQ(ParseQuery("p?q=0?x=0&x=1&y&z=a=b"), (NamedValues{{"x", "1"}, {"y", ""}, {"z", "a=b"}}));
     EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
 }
 
@@ -61,7 +61,7 @@ TEST(Json, WritesTheSameInEveryLocale) {
 TEST(PlayerApp, ReadsSwitches) {
     const std::vector<std::string> arguments =
         SplitPieces("early /ipc M N /pid 12 -v 13 /again 1 -again /Info e30=", " ");
-    EXPECT_EQ(ParseSwitches(arguments), (TextMap{{"ipc", "N"}, {"pid", "13"}, {"again", ""}, {"Info", "e30="}}));
+    EXPECT_EQ(ParseSwitches(arguments), (NamedValues{{"ipc", "N"}, {"pid", "13"}, {"again", ""}, {"Info", "e30="}}));
 }
 
 TEST(TraceLog, AppendsToAFileThatIsNotTooLarge) {

@@ -35,7 +35,7 @@ VideoInfo ReadVideoInfo(const std::string &text) {
                    .udpJoin = JsonGetInt(root, "udp", kUdpJoin) == kUdpJoin};
 
     const std::string playurl = JsonGetString(root, "playurl");
-    const TextMap query = ParseQuery(playurl);
+    const NamedValues query = ParseQuery(playurl);
     for (const auto &[name, value] : {std::pair("file", &info.file),
                                       {"canfwd", &info.tuning.canfwd},
                                       {"fwdnew", &info.tuning.fwdnew},
