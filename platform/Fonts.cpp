@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <fontconfig/fontconfig.h>
+#include <ft2build.h>
 #include <memory>
+#include FT_FREETYPE_H
 
 namespace platform {
 
@@ -105,6 +107,12 @@ std::optional<FontFile> FindFontWithCharacter(char32_t code) {
     if (!path || FcPatternGetCharSet(found.get(), FC_CHARSET, 0, &characters) != FcResultMatch) return {};
     if (!FcCharSetHasChar(characters, code)) return {};
     return FontFile{path, GetNumber(found.get(), FC_INDEX, 0)};
+}
+
+FT_Library GetFreeType() {
+    static FT_Library library = nullptr;
+    if (!library) FT_Init_FreeType(&library);
+    return library;
 }
 
 } // namespace platform

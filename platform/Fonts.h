@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+struct FT_LibraryRec_;
+
 // The fonts that are installed for the user. Only those with outlines, which can be drawn in any size.
 
 namespace platform {
@@ -26,5 +28,9 @@ bool HasFontFamily(const std::string &name);
 std::optional<FontFile> FindFont(const std::string &family, bool bold, bool italic);
 // The most usual font that has the character; nothing when none has.
 std::optional<FontFile> FindFontWithCharacter(char32_t code);
+
+// FreeType, which opens the files and draws. One for the process, until it ends; null when it does not start. Main
+// thread only.
+FT_LibraryRec_ *GetFreeType();
 
 } // namespace platform

@@ -25,11 +25,11 @@ struct Glyph {
 
 // Each file is opened once, and stays open until the process ends.
 FT_Face Open(const std::optional<FontFile> &file) {
-    static FT_Library library = nullptr;
     static auto &faces = *new std::map<std::pair<std::string, int>, FT_Face>;
-    if (!file || (!library && FT_Init_FreeType(&library) != 0)) return nullptr;
+    if (!file) return nullptr;
     const auto [face, isNew] = faces.try_emplace({file->path, file->index});
-    if (isNew && FT_New_Face(library, file->path.c_str(), file->index, &face->second) != 0) face->second = nullptr;
+    if (isNew && FT_New_Face(GetFreeType(), file->path.c_str(), file->index, &face->second) != 0)
+        face->second = nullptr;
     return face->second;
 }
 

@@ -23,14 +23,6 @@ struct OpenFaces {
 };
 OpenFaces g_faces;
 
-std::shared_ptr<FT_LibraryRec_> getLibrary() {
-    static std::weak_ptr<FT_LibraryRec_> running;
-    std::shared_ptr<FT_LibraryRec_> library = running.lock();
-    if (FT_Library started; !library && FT_Init_FreeType(&started) == 0)
-        running = library = {started, FT_Done_FreeType};
-    return library;
-}
-
 void reportMissing(const std::string &font) {
     logWithLevel(kLogError, "cocos2d: the font \"%s\" is missing", font.c_str());
 }
@@ -51,11 +43,10 @@ bool FontFace::hasCharacter(char16_t code) const { return FT_Get_Char_Index(_fac
 FacePtr FontFace::load(const std::string &path, int index, bool isOfMachine) {
     if (const auto known = g_faces.byFile.find({path, index}); known != g_faces.byFile.end()) return known->second;
     const auto face = std::make_shared<FontFace>();
-    face->_library = getLibrary();
     if (isOfMachine)
-        FT_New_Face(face->_library.get(), path.c_str(), index, &face->_face);
+        FT_New_Face(platform::GetFreeType(), path.c_str(), index, &face->_face);
     else if (FileUtils::getInstance()->readFile(path, face->_bytes))
-        FT_New_Memory_Face(face->_library.get(), face->_bytes.getBytes(), FT_Long(face->_bytes.getSize()), index,
+        FT_New_Memory_Face(platform::GetFreeType(), face->_bytes.getBytes(), FT_Long(face->_bytes.getSize()), index,
                            &face->_face);
     if (face->_face && FT_IS_SCALABLE(face->_face)) return g_faces.byFile[{path, index}] = face;
     logWithLevel(kLogError, "cocos2d: the font \"%s\" is broken", path.c_str());

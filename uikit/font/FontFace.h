@@ -6,7 +6,6 @@
 #include <string>
 
 struct FT_FaceRec_;
-struct FT_LibraryRec_;
 
 namespace cocos2d {
 
@@ -32,7 +31,6 @@ public:
 private:
     static std::shared_ptr<FontFace> load(const std::string &path, int index, bool isOfMachine);
 
-    std::shared_ptr<FT_LibraryRec_> _library;
     Data _bytes; // of a game's file; FreeType reads them as it goes
     FT_FaceRec_ *_face = nullptr;
 };

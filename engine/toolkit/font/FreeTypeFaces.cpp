@@ -4,6 +4,7 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/toolkit/ResourceOpener.h"
 #include "engine/toolkit/font/KivoFont.h"
+#include "platform/Fonts.h"
 
 #include <cmath>
 #include <filesystem>
@@ -17,6 +18,7 @@ namespace kivo::toolkit {
 
 using common::LogLevel;
 using common::LogPrint;
+using platform::GetFreeType;
 
 namespace {
 
@@ -31,7 +33,7 @@ struct MemoryFile {
     }
 };
 
-FT_Face OpenResource(FT_Library library, const FreeTypeStub &stub) {
+FT_Face OpenResource(const FreeTypeStub &stub) {
     ResourceOpener *resources = ResourceOpener::current;
     const auto file = resources ? resources->ReadResource(stub.path) : std::nullopt;
     if (!file) {
@@ -49,7 +51,7 @@ FT_Face OpenResource(FT_Library library, const FreeTypeStub &stub) {
     source.flags = FT_OPEN_STREAM;
     source.stream = &memory->stream;
     FT_Face face = nullptr;
-    return FT_Open_Face(library, &source, stub.index, &face) == 0 ? face : nullptr;
+    return FT_Open_Face(GetFreeType(), &source, stub.index, &face) == 0 ? face : nullptr;
 }
 
 FTC_FaceID ToFaceId(int id) { return reinterpret_cast<FTC_FaceID>(intptr_t{id}); }
@@ -60,7 +62,6 @@ void FaceCloser::operator()(FT_FaceRec_ *face) const { FT_Done_Face(face); }
 
 std::shared_ptr<FreeTypeFaces> FreeTypeFaces::Create() {
     std::shared_ptr<FreeTypeFaces> faces(new FreeTypeFaces);
-    if (FT_Init_FreeType(&faces->library_) != 0) return nullptr;
     auto open = [](FTC_FaceID id, FT_Library, FT_Pointer self, FT_Face *face) -> FT_Error {
         auto &faces = *static_cast<FreeTypeFaces *>(self);
         auto stub = faces.stubs_.find(int(reinterpret_cast<intptr_t>(id)));
@@ -69,22 +70,20 @@ std::shared_ptr<FreeTypeFaces> FreeTypeFaces::Create() {
     };
     constexpr FT_UInt openFaces = 16,
                       openSizes = 64; // left to itself it keeps two faces, and games take turns with more
-    if (FTC_Manager_New(faces->library_, openFaces, openSizes, 0, open, faces.get(), &faces->cache_) != 0)
-        return nullptr;
+    if (FTC_Manager_New(GetFreeType(), openFaces, openSizes, 0, open, faces.get(), &faces->cache_) != 0) return nullptr;
     return faces;
 }
 
 FreeTypeFaces::~FreeTypeFaces() {
     if (cache_) FTC_Manager_Done(cache_);
-    if (library_) FT_Done_FreeType(library_);
 }
 
 FacePtr FreeTypeFaces::Open(const FreeTypeStub &stub) {
     std::error_code error;
-    if (!std::filesystem::is_regular_file(stub.path, error)) return FacePtr(OpenResource(library_, stub));
+    if (!std::filesystem::is_regular_file(stub.path, error)) return FacePtr(OpenResource(stub));
     LogPrint(LogLevel::Info, "FT_New_Face %s\n", stub.path.c_str());
     FT_Face face = nullptr;
-    return FacePtr(FT_New_Face(library_, stub.path.c_str(), stub.index, &face) == 0 ? face : nullptr);
+    return FacePtr(FT_New_Face(GetFreeType(), stub.path.c_str(), stub.index, &face) == 0 ? face : nullptr);
 }
 
 FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {
@@ -107,7 +106,7 @@ std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t gly
     const bool isPlain = slot->bitmap.pixel_mode == FT_PIXEL_MODE_GRAY && slot->bitmap.pitch == int(slot->bitmap.width);
     FT_Bitmap converted;
     FT_Bitmap_Init(&converted);
-    if (!isPlain && FT_Bitmap_Convert(library_, &slot->bitmap, &converted, 1) != 0) return nullptr;
+    if (!isPlain && FT_Bitmap_Convert(GetFreeType(), &slot->bitmap, &converted, 1) != 0) return nullptr;
     const FT_Bitmap &bitmap = isPlain ? slot->bitmap : converted;
     auto glyph = std::make_shared<FontGlyph>();
     glyph->width = int(bitmap.width);
@@ -119,7 +118,7 @@ std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t gly
     glyph->advanceX = int(slot->linearHoriAdvance >> 16);
     glyph->advanceY = int(slot->linearVertAdvance >> 16);
     glyph->pixels.assign(bitmap.buffer, bitmap.buffer + size_t(bitmap.rows) * size_t(bitmap.pitch));
-    FT_Bitmap_Done(library_, &converted);
+    FT_Bitmap_Done(GetFreeType(), &converted);
     return glyph;
 }
 

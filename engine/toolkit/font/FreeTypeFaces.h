@@ -7,7 +7,6 @@
 
 struct FT_FaceRec_;
 struct FT_GlyphSlotRec_;
-struct FT_LibraryRec_;
 struct FT_SizeRec_;
 struct FTC_ManagerRec_;
 
@@ -32,8 +31,7 @@ struct FaceCloser {
 };
 using FacePtr = std::unique_ptr<FT_FaceRec_, FaceCloser>;
 
-// A running FreeType with its cache of open faces. Fonts share it, so that it lives as long as they do. One thread at a
-// time.
+// FreeType's cache of open faces. Fonts share it, so that it lives as long as they do. Main thread only.
 class FreeTypeFaces {
 public:
     // Null when FreeType does not start.
@@ -55,7 +53,6 @@ public:
 private:
     FreeTypeFaces() = default;
 
-    FT_LibraryRec_ *library_ = nullptr;
     FTC_ManagerRec_ *cache_ = nullptr;
     std::map<int, FreeTypeStub> stubs_;
 };
