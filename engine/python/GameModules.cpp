@@ -41,7 +41,7 @@ bool GameModules::SetSource(const std::string &scriptRoot) {
 bool GameModules::ImportInit() {
     PyObject *module;
     for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, nullptr, &module);)
-        startupModules_.insert(module);
+        if (PyModule_Check(module)) startupModules_[module] = Ref::Take(PyDict_Copy(PyModule_GetDict(module)));
     startupModules_.erase(PyImport_AddModule("__main__")); // the console's lines leave their names there
     init_ = Ref::Take(PyImport_ImportModule("init"));
     if (init_) return true;
@@ -50,19 +50,33 @@ bool GameModules::ImportInit() {
     return false;
 }
 
+static void RemoveOthers(PyObject *module, PyObject *names) {
+    PyObject *content = PyModule_GetDict(module);
+    const Ref keys = Ref::Take(PyDict_Keys(content));
+    for (Py_ssize_t i = 0; i < PyList_GET_SIZE(keys.Get()); ++i) {
+        PyObject *name = PyList_GET_ITEM(keys.Get(), i);
+        if (!PyDict_GetItem(names, name) && PyDict_DelItem(content, name) != 0) PyErr_Clear();
+    }
+}
+
 void GameModules::Clear() {
     init_ = {};
     // Clearing runs script code, which may change the table.
     std::vector<std::pair<std::string, Ref>> modules;
     PyObject *name, *module;
     for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, &name, &module);)
-        if (PyModule_Check(module) && PyString_Check(name) && !startupModules_.contains(module))
+        if (PyModule_Check(module) && PyString_Check(name))
             modules.emplace_back(PyString_AS_STRING(name), Ref::Share(module));
     for (const auto &[name, module] : modules) {
+        if (startupModules_.contains(module.Get())) continue;
         if (name == "threading") continue; // threads that still run end with its help
         LogPrint(-10, "Clear module \"%s\"", name.c_str());
         _PyModule_Clear(module.Get());
     }
+    const auto startupModules = std::exchange(startupModules_, {});
+    for (const auto &[name, module] : modules)
+        if (const auto known = startupModules.find(module.Get()); known != startupModules.end())
+            RemoveOthers(module.Get(), known->second.Get());
 }
 
 void GameModules::ReportGarbage() {

@@ -2,7 +2,7 @@
 
 #include "engine/script/Ref.h"
 
-#include <set>
+#include <map>
 #include <string>
 
 namespace kivo::python {
@@ -15,13 +15,14 @@ public:
     static bool SetSource(const std::string &scriptRoot);
     // False when the game's first module fails, which is logged.
     bool ImportInit();
-    // Empties all that have come since; what they have left behind is the garbage.
+    // Empties all that have come since, and takes out of the others what scripts have put there, such as render.logic.
+    // What they have left behind is the garbage.
     void Clear();
     static void ReportGarbage();
 
 private:
     Ref init_;
-    std::set<PyObject *> startupModules_; // what sys.modules held before the scripts came
+    std::map<PyObject *, Ref> startupModules_; // those of before the scripts came, each with what it had in it
 };
 
 } // namespace kivo::python

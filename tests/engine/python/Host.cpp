@@ -55,6 +55,7 @@ public:
             Execute("import game, gc\n"
                     "class Last(object):\n    def __del__(self): import sys; sys.modules['made_late'] = 1\n"
                     "game.last = Last()\n");
+            Execute("import math3d\nmath3d.left = game.last");
             int farewells[2];
             EXPECT_EQ(pipe2(farewells, O_NONBLOCK), 0);
             Execute("import os, sys\nsys.exitfunc = lambda write = os.write: write(" + std::to_string(farewells[1]) +
@@ -64,6 +65,8 @@ public:
             EXPECT_TRUE(log.Has("Clear module \"game\""));
             EXPECT_EQ(Evaluate("Last"), "None"); // as what the console has made
             EXPECT_FALSE(log.Has("Clear module \"math3d\""));
+            EXPECT_TRUE(PyObject_HasAttrString(PyImport_AddModule("math3d"), "vector"));
+            EXPECT_FALSE(PyObject_HasAttrString(PyImport_AddModule("math3d"), "left"));
             python::GetModule()->Release();
             char said[2];
             EXPECT_EQ(read(farewells[0], said, sizeof said), 1); // once
