@@ -59,18 +59,16 @@ std::string ReadLog(GLuint object, PFNGLGETSHADERINFOLOGPROC getLog) {
     return text;
 }
 
-// Answers what the driver has against it.
-std::string AddStage(GLuint program, GLenum stage, const std::string &text) {
+// With what the driver has against it.
+GLuint CompileStage(GLenum stage, const std::string &text, std::string &errors) {
     const GLuint shader = glCreateShader(stage);
     const char *source = text.c_str();
     glShaderSource(shader, 1, &source, nullptr);
     glCompileShader(shader);
     GLint isCompiled = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
-    const std::string errors = isCompiled ? "" : ReadLog(shader, glGetShaderInfoLog);
-    glAttachShader(program, shader);
-    glDeleteShader(shader); // it goes with the program
-    return errors;
+    if (!isCompiled) errors += ReadLog(shader, glGetShaderInfoLog);
+    return shader;
 }
 
 } // namespace
@@ -90,9 +88,14 @@ bool Program::Link(const ShaderCode &vertex, const ShaderCode &pixel) {
     std::string vertexText = vertex.glsl;
     for (const std::string &varying : pixel.varyings)
         if (!std::ranges::count(vertex.varyings, varying)) vertexText += "out vec4 " + varying + ";\n";
-    errors_ = AddStage(name_, GL_VERTEX_SHADER, vertexText);
-    errors_ += AddStage(name_, GL_FRAGMENT_SHADER, pixel.glsl);
+    const GLuint shaders[] = {CompileStage(GL_VERTEX_SHADER, vertexText, errors_),
+                              CompileStage(GL_FRAGMENT_SHADER, pixel.glsl, errors_)};
+    for (const GLuint shader : shaders) glAttachShader(name_, shader);
     glLinkProgram(name_);
+    for (const GLuint shader : shaders) {
+        glDetachShader(name_, shader); // else its text and tree stay with the program
+        glDeleteShader(shader);
+    }
     GLint isLinked = 0;
     glGetProgramiv(name_, GL_LINK_STATUS, &isLinked);
     if (!isLinked) errors_ += ReadLog(name_, glGetProgramInfoLog);

@@ -18,6 +18,14 @@ namespace {
 using platform::d3d9::GetTranslationCount;
 using testing::HasSubstr;
 
+// Of the driver, by the names that it has given.
+size_t CountObjects(const char *function) {
+    const auto isOne = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction(function));
+    return size_t(std::ranges::count_if(std::views::iota(1u, 1000u), isOne));
+}
+
+size_t CountPrograms() { return CountObjects("glIsProgram"); }
+
 class D3D9Pipelines : public RigTest {
 protected:
     Rgb Shade(fx::Effect &effect) {
@@ -32,11 +40,6 @@ protected:
                     static_cast<int32_t *>(param->GetData().get())[index] = next;
                 else
                     static_cast<float *>(param->GetData().get())[index] = float(next);
-    }
-    // Of the driver, by the names that it has given.
-    static size_t CountPrograms() {
-        const auto isProgram = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction("glIsProgram"));
-        return size_t(std::ranges::count_if(std::views::iota(1u, 1000u), isProgram));
     }
     static std::shared_ptr<fx::ShaderSource> Source(const std::string &text, const char *entryPoint = "main") {
         return std::make_shared<fx::ShaderSource>(
@@ -267,6 +270,17 @@ TEST_F(D3D9Pipelines, ThoseThatAnotherThreadHasMadeLeaveTheDriverNothingToLinkAt
     EXPECT_EQ(CountPrograms(), before);
     EXPECT_EQ(Shade(*here), Rgb(kRed));
     EXPECT_EQ(CountPrograms(), before + 1);
+}
+
+// They would keep their texts and syntax trees in the driver.
+TEST(LinkedPrograms, LetGoOfTheirShaders) {
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
+        Rig rig(drawing);
+        const auto effect = rig.Fill("color");
+        EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(kWhite));
+        EXPECT_GT(CountPrograms(), 0u);
+        EXPECT_EQ(CountObjects("glIsShader"), 0u) << int(drawing);
+    }
 }
 
 // Whether the driver takes a shader shows in its first draw, also when it comes from the cache.
