@@ -288,13 +288,15 @@ void EffectTechnique::RequestShaders() {
 }
 
 bool EffectTechnique::AwaitShaders() {
-    constexpr double kLongestWait = 1000; // ms; the loader thread may be busy with a large file
+    constexpr double kLongestWait = 1000; // ms in which the loader thread, busy with a large file, compiles nothing
     static uint32_t lastGivenUp = 0;      // the frame: one technique in each is enough
-    if (!ShaderTask::Instance().IsEnabled() || IsCompiled()) return false;
+    const ShaderTask &task = ShaderTask::Instance();
+    if (!task.IsEnabled() || IsCompiled()) return false;
     const double now = sys::GetTimeMs();
     if (!awaitedSince_) awaitedSince_ = now;
     RequestShaders();
-    if (now - *awaitedSince_ < kLongestWait || lastGivenUp == g_frameNumber) return true;
+    const double idle = now - std::max(*awaitedSince_, task.GetTimeOfLastWork());
+    if (idle < kLongestWait || lastGivenUp == g_frameNumber) return true;
     lastGivenUp = g_frameNumber;
     return false;
 }

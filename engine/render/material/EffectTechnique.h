@@ -94,7 +94,8 @@ public:
     bool IsCompiled() const { return isCompiled_.load(std::memory_order_relaxed) || AreAllCompiled(); }
     // Any thread. The loader thread compiles them, if somebody still holds the technique when it comes to that.
     void RequestShaders();
-    // For a draw that the player can do without for a moment: whether it had better wait. It never waits for long.
+    // For a draw that the player can do without for a moment: whether it had better wait. It does while the loader
+    // thread compiles shaders, and a second longer.
     bool AwaitShaders();
     // Sends shaders, states and parameters to the device. False when the shaders do not compile, which is in the log
     // once: nothing may be drawn then.

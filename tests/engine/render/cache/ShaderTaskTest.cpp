@@ -1,0 +1,47 @@
+#include "engine/render/cache/ShaderTask.h"
+
+#include "engine/render/FrameCounters.h"
+#include "tests/engine/render/material/TechniqueFixture.h"
+#include "tests/support/LoaderJam.h"
+
+namespace kivo::render {
+namespace {
+
+struct ShadersAskedFor : TechniqueFixture {
+    ShadersAskedFor() { task.SetEnabled(true); }
+    ~ShadersAskedFor() override { task.SetEnabled(false); }
+
+    ShaderTask &task = ShaderTask::Instance();
+};
+
+TEST_F(ShadersAskedFor, ComeBeforeAllOtherLoads) {
+    static PiecewiseTask &others = *new PiecewiseTask("others", common::AsyncPriority::High);
+    std::string order;
+    {
+        const tests::LoaderJam jam;
+        for (int piece = 0; piece < 3; ++piece) others.Add([&] { order += 'o'; });
+        for (int piece = 0; piece < 2; ++piece) task.Add([&] { order += 's'; });
+    }
+    while (others.GetProgress()) loader.WaitIdle(1);
+    EXPECT_EQ(order, "ssooo");
+}
+
+TEST_F(ShadersAskedFor, AreAwaitedForAsLongAsTheLoaderCompilesOthers) {
+    WriteEffect("a.kfx");
+    std::atomic<int> left = 6;
+    for (int others = left; others; --others)
+        task.Add([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            --left;
+        });
+    const auto technique = Get("a.fx::T");
+    for (bool waits = true; left; ++g_frameNumber) {
+        EXPECT_TRUE(waits);
+        waits = technique->AwaitShaders();
+    }
+    while (task.GetProgress()) loader.WaitIdle(1);
+    EXPECT_FALSE(technique->AwaitShaders());
+}
+
+} // namespace
+} // namespace kivo::render
