@@ -41,7 +41,7 @@ bool Renderer::IsDynamicResolutionEnabled() const { return g_renderSwitches.dyna
 void Renderer::SetResolutionScale(float scale) { RenderTargetMgr::Instance().SetResolutionScale(scale); }
 
 bool Renderer::SetRenderRate(float scale) {
-    if (scale != 1) g_renderSwitches.dynamicResolution = false;
+    if (scale != 1) EnableDynamicResolution(false);
     return Pipeline().SetRenderRate(scale);
 }
 

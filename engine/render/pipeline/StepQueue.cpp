@@ -98,17 +98,20 @@ bool DrawDeferred(const RenderStep &step, const StepView &view) {
     return true;
 }
 
+// Somebody has asked for a picture of the frame: it has to be complete.
+bool IsFrameKept() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
+
 void RunMainView(const RenderStep &step, const StepView &view) {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
-    postProcess.PrepareFrame();
+    {
+        const RenderMethodEffect::PatientScope patient(!IsFrameKept()); // a canvas can do without stages, too
+        postProcess.PrepareFrame();
+    }
     step.RenderDepends(view);
     RestoreColorMask();
     if (DrawDeferred(step, view)) return;
     if (postProcess.BindRedirect(FindBackground(view.scene)) || BindAndClear(view)) DrawBound(step, view, true);
 }
-
-// Somebody has asked for a picture of the frame: it has to be complete.
-bool IsFrameKept() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
 
 void RunStep(const RenderStep &step, const StepView &view, bool isMainView) {
     const RenderMethodEffect::SceneScope active(&view.scene);

@@ -106,14 +106,7 @@ const PipelineTargetDesc *PostProcessPipeline::RunStages(const PipelineTargetDes
 
     chain_.clear();
     const PipelineTargetDesc *picture = first;
-    std::vector<const PipelineStage *> awaited; // for their shaders, or for those of the stages they begin with
-    for (PipelineStage *stage : running_) {
-        const bool canRun = stage->CanRun();
-        if (!stage->IsReady()) continue; // the driver has refused it
-        if (!canRun || std::ranges::any_of(awaited, [&](const auto *other) { return stage->BeginsWith(*other); })) {
-            awaited.push_back(stage);
-            continue;
-        }
+    for (PipelineStage *stage : due_) {
         if (!stage->BindStageTargets(*picture, pong)) continue;
         chain_.push_back({stage, picture});
         if (!stage->WritesOutput()) continue;

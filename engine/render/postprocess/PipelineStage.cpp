@@ -243,14 +243,16 @@ void PipelineStage::Override(StageOverride by, std::optional<bool> on) {
 }
 
 void PipelineStage::OnSwitched() {
-    if (IsReady()) {
-        Activate();
-        if (byScene_ != true) SetDefaults();
-        FitToWindow();
-    } else {
-        Deactivate();
-        ReleaseStageTargets();
-    }
+    if (!IsReady()) return;
+    if (byScene_ != true) SetDefaults();
+    FitToWindow();
+}
+
+void PipelineStage::SetOn(bool on) {
+    if (std::exchange(isOn_, on) == on) return;
+    if (on) return Activate();
+    Deactivate();
+    ReleaseStageTargets();
 }
 
 // What a script has made of the offsets stays for as long as the window's size does.

@@ -72,6 +72,8 @@ public:
     bool SetActive(bool active, int32_t index);
     // In place of switch 1. Setting that ends what the scene has said.
     void Override(StageOverride by, std::optional<bool> on);
+    // Its pipeline says it, whatever has switched the stage: while it is on, so is what it needs of others.
+    void SetOn(bool on);
     bool IsReady() const { return supported_ && switches_[0] && byEffects_.value_or(byScene_.value_or(switches_[1])); }
 
     // After a change of the pipeline or the window.
@@ -90,12 +92,11 @@ protected:
     // For a command of the kind DrawGeometry.
     virtual std::unique_ptr<StageGeometry> CreateGeometry() const { return nullptr; }
     virtual void DrawGeometry(PipelineCommandDesc &) {}
-    // Each time that it is switched and then ready.
+    // For what others have to do for it, once each time that it comes on or goes off.
     virtual void Activate() {}
-    // The numbers with which it begins. Also then, but never over those of a scene.
-    virtual void SetDefaults() {}
-    // And when it is not.
     virtual void Deactivate() {}
+    // The numbers with which it begins. Each time that it is switched and then ready, but never over those of a scene.
+    virtual void SetDefaults() {}
     // Then, and when the window has another size: the parameters that depend on it.
     virtual void SetOffsets(float /*width*/, float /*height*/) {}
     // A container that nothing was drawn into keeps the stages that read it from running.
@@ -131,6 +132,7 @@ private:
     std::optional<bool> loaded_;              // as Load has answered
     bool supported_ = false;                  // as far as that is known before its shaders are compiled
     bool isTested_ = false;                   // and they are
+    bool isOn_ = false;                       // as SetOn has said
     bool inPipeline_ = true;                  // its targets are the pipeline's, and follow dynamic resolution
     bool missingReported_ = false;            // since Prepare
     TextureSize window_;                      // that SetOffsets was given

@@ -42,8 +42,14 @@ PostProcessPipeline::PostProcessPipeline() = default;
 
 // --- Its life
 
-bool PostProcessPipeline::Build() {
-    if (!enabled_ && rate_ == 1) return true;
+// Also for a stage that still waits: its containers take draws before the frame.
+bool PostProcessPipeline::Build() { return !IsNeededFor(on_) || MakeTargets(); }
+
+bool PostProcessPipeline::IsNeededFor(const std::vector<PipelineStage *> &stages) const {
+    return rate_ != 1 || !stages.empty() || (enabled_ && redirectBackbuffer_);
+}
+
+bool PostProcessPipeline::MakeTargets() {
     if (!built_ && FindTarget(kRedirect) && !D3DDevice::Instance().IsLost()) {
         built_ = true;
         MaterialController::SetTargetFinder(LendTexture);
@@ -61,7 +67,7 @@ void PostProcessPipeline::UpdateTargets() {
                                 .rate = rate_,
                                 .samples = device::KivoDevice::Current()->GetCurrentSwapChain()->GetSampleCount()};
     targets_.Update(output, [this](std::string_view name) {
-        return int32_t(std::ranges::count_if(running_, [&](const auto *stage) { return stage->Reads(name); }));
+        return int32_t(std::ranges::count_if(on_, [&](const auto *stage) { return stage->Reads(name); }));
     });
 }
 
@@ -72,7 +78,7 @@ bool PostProcessPipeline::HasTargets() {
 
 // A game that never post-processes needs no shader for it.
 bool PostProcessPipeline::CanDraw() {
-    if (!HasTargets()) return false;
+    if (!MakeTargets()) return false;
     for (std::unique_ptr<PipelineStage> *stage : {&copyStage_, &showStage_})
         if (!*stage) (*stage = std::make_unique<PipelineStage>())->InitAsCopy();
     return copyStage_->IsSupported() && showStage_->IsSupported();
@@ -94,7 +100,9 @@ void PostProcessPipeline::ReleaseTargets() {
 void PostProcessPipeline::ReleaseAll() {
     ReleaseTargets();
     MaterialController::SetTargetFinder(nullptr);
-    running_.clear();
+    for (PipelineStage *stage : on_) stage->SetOn(false);
+    on_.clear();
+    due_.clear();
     stages_.clear();
     copyStage_.reset();
     showStage_.reset();
@@ -113,7 +121,7 @@ void PostProcessPipeline::Shutdown() {
 bool PostProcessPipeline::Enable(bool on) {
     enabled_ = on;
     ReleaseTargets();
-    UpdateRunning();
+    UpdateStages();
     return Build();
 }
 
@@ -125,9 +133,7 @@ bool PostProcessPipeline::SetRenderRate(float rate) {
     return Build();
 }
 
-bool PostProcessPipeline::IsActive() const {
-    return rate_ != 1 || !running_.empty() || (enabled_ && redirectBackbuffer_);
-}
+bool PostProcessPipeline::IsActive() const { return IsNeededFor(due_); }
 
 // --- Stages
 
@@ -156,14 +162,18 @@ void PostProcessPipeline::SwitchStages(std::string_view id, auto change) {
     if (dynamic && std::ranges::any_of(stages_, isOtherReady))
         for (int32_t each : {0, 1}) dynamic->SetActive(false, each);
 
-    UpdateRunning();
+    UpdateStages();
 }
 
-void PostProcessPipeline::UpdateRunning() {
-    running_.clear();
-    for (const auto &stage : stages_)
-        if (enabled_ && stage->IsReady()) running_.push_back(stage.get());
+void PostProcessPipeline::UpdateStages() {
+    on_.clear();
+    for (const auto &stage : stages_) {
+        const bool isOn = enabled_ && stage->IsReady();
+        stage->SetOn(isOn);
+        if (isOn) on_.push_back(stage.get());
+    }
     UpdateTargets();
+    Build();
 }
 
 bool PostProcessPipeline::IsStageActive(std::string_view id) const {
@@ -200,20 +210,38 @@ bool PostProcessPipeline::RemoveTarget(std::string_view name) {
 // --- Before a frame
 
 void PostProcessPipeline::PrepareFrame() {
-    if (!std::ranges::all_of(running_, &PipelineStage::IsReady)) UpdateRunning(); // the driver has refused one
-    const bool scalesUp = enabled_ && g_renderSwitches.dynamicResolution && running_.empty() && !redirectBackbuffer_;
-    if (scalesUp && IsStageSupported(kDynamicStage))
-        for (int32_t index : {0, 1}) SetStageActive(kDynamicStage, true, index);
-    if (!Build() || !IsActive()) return;
+    ChooseStages();
+    if (!IsActive() || !MakeTargets()) return;
     if (!prepared_) PrepareStages();
     PrepareGradingMask();
     RestoreColorMask();
     targets_.ClearNew();
 }
 
+void PostProcessPipeline::ChooseStages() {
+    due_.clear();
+    std::vector<const PipelineStage *> awaited; // for their shaders, or for those of the stages they begin with
+    for (PipelineStage *stage : on_) {
+        const bool canRun = stage->CanRun();
+        if (!stage->IsReady()) continue; // the driver has refused it
+        if (canRun && std::ranges::none_of(awaited, [&](const auto *other) { return stage->BeginsWith(*other); }))
+            due_.push_back(stage);
+        else
+            awaited.push_back(stage);
+    }
+    if (!std::ranges::all_of(on_, &PipelineStage::IsReady)) UpdateStages();
+
+    if (!g_renderSwitches.dynamicResolution || !enabled_ || redirectBackbuffer_ || !due_.empty()) return;
+    PipelineStage *dynamic = FindStage(kDynamicStage);
+    if (!dynamic || !dynamic->CanRun()) return;
+    if (on_.empty())
+        for (int32_t index : {0, 1}) SetStageActive(kDynamicStage, true, index);
+    due_.push_back(dynamic);
+}
+
 void PostProcessPipeline::PrepareStages() {
     image::PixelFormat wanted;
-    for (PipelineStage *stage : running_) {
+    for (PipelineStage *stage : on_) {
         stage->Prepare();
         if (stage->GetInputFormat() == image::PF_A16fB16fG16fR16f) wanted = stage->GetInputFormat();
     }

@@ -25,7 +25,7 @@ public:
     // In place of all that there was. False, with the reason in the log, when the file can't be read; then there are
     // no stages.
     bool LoadConfig();
-    // Makes the targets that have users, unless they are there. False when no scene could be drawn into them.
+    // Makes the targets, unless they are there or nobody needs them yet. False when no scene could be drawn into them.
     bool Build();
     // For the loss of the device; Build follows.
     void ReleaseTargets();
@@ -70,7 +70,8 @@ public:
 
     // --- A main view
 
-    // First of all. Leaves any target bound.
+    // First of all: settles which stages run, for without any the view goes straight to the window. Leaves any target
+    // bound.
     void PrepareFrame();
     // In place of the back buffer, and cleared once a frame, to the back buffer's colour if none is given. False while
     // it is not active.
@@ -99,11 +100,14 @@ private:
 
     bool ParseConfig();
     void SwitchStages(std::string_view id, auto change);
-    void UpdateRunning();
+    void UpdateStages();
     void UpdateTargets();
     void ReleaseStageTargets();
     void PrepareStages();
     void PrepareGradingMask();
+    void ChooseStages();
+    bool IsNeededFor(const std::vector<PipelineStage *> &stages) const;
+    bool MakeTargets();
     bool HasTargets();
 
     void RenderContainers(const SceneContext &mainView, const RenderCommand &part);
@@ -113,7 +117,8 @@ private:
 
     PipelineTargets targets_;
     std::vector<std::unique_ptr<PipelineStage>> stages_;
-    std::vector<PipelineStage *> running_; // in the same order
+    std::vector<PipelineStage *> on_;  // in the same order
+    std::vector<PipelineStage *> due_; // what the view is drawn with: those of them that need not wait for shaders
     // Between targets, and to the back buffer: two, so that neither has to rewrite its quad in each frame.
     std::unique_ptr<PipelineStage> copyStage_, showStage_;
 

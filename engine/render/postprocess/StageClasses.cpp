@@ -156,12 +156,6 @@ class Glow final : public PipelineStage {
 };
 
 class VolumetricFogStage final : public PipelineStage {
-public:
-    ~VolumetricFogStage() override {
-        if (IsReady()) VolumetricFogStep::Instance().Disable();
-    }
-
-private:
     void Init(ISerializer &element) override {
         scalar_ = element.ReadFloat("scalar");
         PipelineStage::Init(element);

@@ -46,7 +46,7 @@ TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
                 rig.Frame();
                 pictures[redirects] = rig.Frame();
                 EXPECT_EQ(g_frameCounters.drawCalls, 4 + redirects);
-                EXPECT_EQ(rig.Find("Redirect")->msaaTarget != nullptr, samples != 0);
+                EXPECT_EQ(rig.Find("Redirect")->msaaTarget != nullptr, redirects && samples != 0);
                 EXPECT_EQ(rig.GetComplaints(), "");
             }
             // A window's samples may lie mirrored to a target's: on an edge, one of the four may differ.
@@ -111,6 +111,37 @@ TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
     Frame(); // finds it out
     EXPECT_EQ(Seen(), "rg.. .g..");
     EXPECT_EQ(g_frameCounters.drawCalls, 2); // nothing copies the picture to the window
+    scene->SetEnvironment(nullptr);
+}
+
+TEST_F(Pipeline, UntilAStageCanRunThePictureStaysAsItIsAtAnyResolution) {
+    const SceneEnvironment environment;
+    Slanted(kBlue, 2);
+    renderer.EnableDynamicResolution(true);
+    renderer.SetResolutionScale(0.5f);
+    const PipelineFile::Stage ours[] = {{"turn", {{turn}}}, {"bad", {{Effect("broken", "nonsense")}}}};
+    for (const bool scales : {false, true}) {
+        SCOPED_TRACE(scales);
+        scene->SetEnvironment(scales ? &environment : nullptr);
+        ShaderTask::Instance().SetEnabled(false);
+        PipelineFile file{.stages = {ours[0], ours[1]}};
+        if (scales) file.stages.push_back({"dynamicRT", {{Effect("scale", "1.0 - a")}}});
+        Load(file);
+        Frame();
+        const Picture before = Frame();
+        ShaderTask::Instance().SetEnabled(true);
+        {
+            const tests::LoaderJam jam;
+            Switch("bad");
+            EXPECT_EQ(CountDifferences(before, Frame()), 0);
+        }
+        while (PendingShaders::Exist()) loader.WaitIdle(1);
+        for (int frame = 0; frame < 3; ++frame) EXPECT_EQ(CountDifferences(before, Frame()), 0) << frame;
+        EXPECT_EQ(renderer.QueryPostProcess("dynamicRT"), scales);
+        Switch("turn");
+        while (PendingShaders::Exist()) loader.WaitIdle(1);
+        EXPECT_EQ(Seen().substr(0, 2), "gb");
+    }
     scene->SetEnvironment(nullptr);
 }
 
@@ -403,7 +434,6 @@ TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
     EXPECT_TRUE(renderer.IsDynamicResolutionEnabled());
     renderer.SetRenderRate(0.25f);
     EXPECT_FALSE(renderer.IsDynamicResolutionEnabled());
-    renderer.EnableDynamicResolution(false);
     EXPECT_FALSE(renderer.QueryPostProcess("dynamicRT"));
     check("rg.b .g.b", kBlue);
     Switch("turn");

@@ -1,5 +1,6 @@
 // Both kinds of fog volumes: groups, and those that a scene collects for the stage.
 #include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
 #include "engine/render/target/IRenderCommand.h"
@@ -81,6 +82,7 @@ TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
     ExpectWays({5, 20, 0, 50});
     renderer.SetRenderRate(0.5f);
     ExpectWays({5, 20, 0, 50});
+    renderer.SetRenderRate(1);
     EXPECT_EQ(CountObjects(), objects);
 }
 
@@ -154,6 +156,33 @@ TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
     EXPECT_EQ(load(""), TextureSize());
     EXPECT_TRUE(rig.log.Has("Failed to create depth stencil buffer for volumetric fog"));
     EXPECT_EQ(rig.Show([&] { rig.QueueFog(false); }).Letters(4, 1), "....");
+}
+
+TEST(VolumetricFogStage, GoesWithAllThatItHasSwitchedOnWhateverEndsIt) {
+    FogRig rig;
+    const SceneEnvironment environment;
+    rig.scene->SetEnvironment(&environment);
+    const VolumetricFogStep &step = VolumetricFogStep::Instance();
+    const auto fog = [&](const char *id, const std::string &colour) {
+        return PipelineFile::Stage{id, {{rig.Effect(id, colour)}}, "VolumetricFog", "scalar='1'"};
+    };
+    rig.Load({.stages = {fog("good", "a"), fog("other", "a"), fog("bad", "nonsense")}});
+    rig.Switch("good");
+    rig.Switch("other", false);
+    EXPECT_TRUE(step.IsEnabled());
+    rig.renderer.EnablePostProcess(false);
+    EXPECT_FALSE(step.IsEnabled());
+    rig.renderer.EnablePostProcess(true);
+    EXPECT_TRUE(step.IsEnabled());
+    rig.Switch("good", false);
+
+    ShaderTask::Instance().SetEnabled(true);
+    rig.Switch("bad");
+    while (PendingShaders::Exist()) rig.loader.WaitIdle(1);
+    rig.Frame();
+    EXPECT_FALSE(rig.renderer.QueryPostProcess("bad"));
+    EXPECT_FALSE(step.IsEnabled());
+    rig.scene->SetEnvironment(nullptr);
 }
 
 } // namespace
