@@ -1,6 +1,7 @@
 #include "engine/toolkit/KivoWindow.h"
 
 #include "engine/common/log/DebugPrintf.h"
+#include "engine/toolkit/BoxTime.h"
 #include "engine/toolkit/InputClock.h"
 #include "engine/toolkit/KivoApp.h"
 
@@ -219,7 +220,9 @@ void KivoWindow::EnableInputDeltaTime(bool enable) {
 }
 
 int KivoWindow::ShowMessageBox(const MessageBoxParams &params) {
-    int result = NativeMessageBox(params);
+    const double start = sys::GetTimeMs();
+    const int result = NativeMessageBox(params);
+    BoxTime::Add(sys::GetTimeMs() - start);
     if (params.callback) params.callback->OnResult(result);
     return result;
 }

@@ -6,6 +6,7 @@
 #include "engine/game/IGame.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/render/IRenderer.h"
+#include "engine/toolkit/BoxTime.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/zidaruz/CocosFileProxy.h"
 #include "engine/zidaruz/CocosSpaceObject.h"
@@ -110,7 +111,11 @@ void ZidarUZ::Prerelease() {
 // --- The frame
 
 void ZidarUZ::Update() {
-    if (Director *director = GetDirector()) director->updateLogic();
+    const double lastBoxTime = std::exchange(boxTime_, toolkit::BoxTime::GetTotal());
+    if (Director *director = GetDirector()) {
+        if (boxTime_ != lastBoxTime) director->setNextDeltaTimeZero(true);
+        director->updateLogic();
+    }
     GetDirector(); // that may have been its end, and the scripts come next
 }
 

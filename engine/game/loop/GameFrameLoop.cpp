@@ -5,6 +5,7 @@
 #include "engine/device/RenderThread.h"
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/IEventRecorder.h"
+#include "engine/toolkit/BoxTime.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlFields.h"
 
@@ -30,11 +31,13 @@ void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
     SetFrameRate(xml::Int(client, "FrameRate", frameRate_));
 }
 
+double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::BoxTime::GetTotal(); }
+
 void GameFrameLoop::Start() {
     frameIndex_ = 0;
     lateFrames_ = 0;
     lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
-    lastMeasured_ = time_.now();
+    lastMeasured_ = GetPlayedTime();
     logicFrames_ = 1;
     pacedFrames_ = 0;
 }
@@ -177,7 +180,7 @@ void GameFrameLoop::Draw() {
 }
 
 float GameFrameLoop::Measure() {
-    double now = time_.now();
+    double now = GetPlayedTime();
     double passed = lastMeasured_ < 0 ? 0 : now - lastMeasured_;
     lastMeasured_ = now;
     if (GetActiveReplay()) return TakeReplayedTime();

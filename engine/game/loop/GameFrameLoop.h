@@ -76,7 +76,8 @@ private:
     // A loop that is behind draws one frame in so many until it has caught up.
     static constexpr int kLateDisplayInterval = 16;
 
-    uint32_t Now() const { return static_cast<uint32_t>(static_cast<int64_t>(time_.now())); }
+    double GetPlayedTime() const; // ms
+    uint32_t Now() const { return static_cast<uint32_t>(static_cast<int64_t>(GetPlayedTime())); }
     uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);

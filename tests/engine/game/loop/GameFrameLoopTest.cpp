@@ -2,6 +2,7 @@
 
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/game/record/RenderRecordData.h"
+#include "engine/toolkit/BoxTime.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeRecorder.h"
@@ -98,6 +99,26 @@ TEST_F(GameFrameLoopTest, SurvivesARateThatDropsInsideTheSecond) {
     ticks.clear();
     RunUntil(s_now + 1000);
     EXPECT_NEAR(ticks.size(), 10, 1);
+}
+
+TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForTheTimeOfABox) {
+    for (const char *pace : {"LimitDisplayRate='true' FrameRate='50'", "PCFixedLogicRate='false' FrameRate='50'"}) {
+        Configure(pace);
+        loop.Start();
+        RunUntil(s_now + 100);
+        ticks.clear();
+        renders.clear();
+        s_now += 1000;
+        RunUntil(s_now + 100);
+        EXPECT_NEAR(ticks.size(), 55, 1) << pace;
+        ticks.clear();
+        s_now += 60000;
+        toolkit::BoxTime::Add(60000);
+        RunUntil(s_now + 100);
+        EXPECT_NEAR(ticks.size(), 5, 1) << pace;
+        EXPECT_LT(*std::ranges::max_element(ticks), 50) << pace;
+        toolkit::BoxTime::Add(-60000); // the other tests begin early
+    }
 }
 
 TEST_F(GameFrameLoopTest, DrawsBetweenLogicFrames) {

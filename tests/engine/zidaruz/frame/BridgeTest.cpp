@@ -1,6 +1,7 @@
-// What the bridge hands to the kit: settings, files and input.
+// What the bridge hands to the kit: settings, time, files and input.
 
 #include "engine/game/input/InputHandler2.h"
+#include "engine/toolkit/BoxTime.h"
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
 #include "tests/support/uikit/UiRig.h"
 #include "uikit/base/Log.h"
@@ -56,6 +57,19 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
     const auto [channel, level, text] = rig.log.Lines()[0];
     EXPECT_EQ(std::tuple(channel, level, text), std::tuple(14, 20, "100% written"));
     EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
+}
+
+TEST(Time, StandsStillWhileAMessageBoxIsOpen) {
+    UiRig rig;
+    const auto step = [&] {
+        rig.ui.Update();
+        return Director::getInstance()->getDeltaTime();
+    };
+    step();
+    EXPECT_GT(step(), 0);
+    toolkit::BoxTime::Add(1);
+    EXPECT_EQ(step(), 0);
+    EXPECT_GT(step(), 0);
 }
 
 TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {
