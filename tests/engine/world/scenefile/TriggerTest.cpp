@@ -137,6 +137,9 @@ TEST_F(Triggers, ARouteCarriesModelsAndInstancesRoundAndRound) {
     Enter();
     Wait(2000);
     EXPECT_EQ(Row(), "..rrg...");
+    clock.now += 1000; // while the game is paused
+    scene->Update(0);
+    EXPECT_EQ(Row(), "..rrg...");
     Wait(4000 + 8000 * 3);
     EXPECT_EQ(Row(), "g.....rr");
 
