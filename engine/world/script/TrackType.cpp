@@ -172,8 +172,9 @@ bool AttachToTrack(IScene &scene, PyObject *object, const char *name, Opt<float>
     if (!node) Raise(PyExc_RuntimeError, "Space object doesn't have node!");
 
     ITrack *track = FindSpecifiedTrack(scene, name);
-    if (track) node->AttachToTrack(track, {.blendTime = transitTime});
-    return track != nullptr;
+    if (!track) return false;
+    node->AttachToTrack(track, {.blendTime = transitTime});
+    return node->GetTrack() == track; // one that drives another object refuses
 }
 
 bool PlayTrack(IScene &scene, const char *name) {

@@ -87,6 +87,7 @@ TEST_F(TrackScriptTest, ASceneSendsItsObjectsAlongItsTracks) {
     ExpectResults({
         {"[s.create_track(p) for p in ('way.trk', 'way.trk', 'up.trk', 'none.trk')]", "[True, False, True, True]"},
         {"s.attach_to_track(c, 'way.trk'), frames(3)", "(True, '2 0 0')"},
+        {"s.attach_to_track(s.create_camera(), 'way.trk'), s.attach_to_track(c, 'way.trk')", "(False, True)"},
         {"s.pause_track('way.trk'), frames(3), s.play_track('way.trk'), frames(2)", "(True, '3 0 0', True, '4 0 0')"},
         {"s.attach_to_track(c, 'up.trk', 500), frames(1), frames(5)", "(True, '4 0 0', '0 5 0')"},
         {"c.detach_from_track(), setattr(c, 'position', math3d.vector(0, 0, 1)), frames(2)", "(None, None, '0 0 1')"},
