@@ -29,7 +29,7 @@ TextObject::TextObject(std::string text, render::FontPtr font, foundation::Encod
     : text_(std::move(text)), font_(std::move(font)),
       encoding_(encoding), size_{font_->GetTextWidth(text_, 1, encoding), font_->GetHeight(1)} {}
 
-void TextObject::Draw(const render::Viewport &area, bool isScreen) {
+void TextObject::Draw(const render::Viewport &area) {
     const ISpaceNode &node = *GetSpaceNode();
     const ICamera *camera = node.GetScene()->GetActiveCamera();
     Vector2 center;
@@ -58,7 +58,7 @@ void TextObject::Draw(const render::Viewport &area, bool isScreen) {
                                .scaleX = scale_.x,
                                .scaleY = scale_.y,
                                .encoding = encoding_};
-    isScreen ? font_->QueueText(text_, how, behind) : font_->DrawText(text_, how, behind);
+    font_->DrawText(text_, how, behind);
 }
 
 void TextObjectMgr::Render(const render::Viewport *viewport) {
@@ -66,13 +66,9 @@ void TextObjectMgr::Render(const render::Viewport *viewport) {
     render::IRenderer &renderer = *common::g_interfaces.renderer;
     const std::optional<render::Viewport> area = FindViewArea(viewport);
     if (!area) return;
-    int32_t width = 0, height = 0;
-    renderer.GetViewportSize(width, height);
-    const bool isScreen = renderer.GetCurrentStepTarget() == renderer.GetRenderTarget(render::kBackBuffer) &&
-                          area->width == width && area->height == height;
-    if (!isScreen) renderer.PushTextLayer(render::layer::AfterPostProcess);
-    ForEachVisible(&TextObject::Draw, *area, isScreen);
-    if (!isScreen) renderer.PopTextLayer();
+    renderer.PushTextLayer(render::layer::AfterPostProcess);
+    ForEachVisible(&TextObject::Draw, *area);
+    renderer.PopTextLayer();
 }
 
 } // namespace kivo::world

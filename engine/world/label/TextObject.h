@@ -31,7 +31,7 @@ public:
 
     // Unless it lies behind its scene's camera or beside the area: with the screen's texts, or into the current render
     // step. Hot.
-    void Draw(const render::Viewport &area, bool isScreen);
+    void Draw(const render::Viewport &area);
 
     const char *GetText() const override { return text_.c_str(); }
     void SetColor(math3d::Color32 color) override { color_ = color; }

@@ -31,6 +31,7 @@ def start():
 def story():
     yield backgrounds()
     yield depths()
+    yield labels()
     yield changes()
     yield furnish()
     yield compare("forward")
@@ -91,6 +92,26 @@ def depths():
     squares = add_square(near, 0xffff0000, 0, 1), add_square(far, 0xff00ff00, 0, 90)
     render.render = lambda: (near.render(0, ALL[:4] + (0.5, 1)), far.render(0, ALL[:4] + (0, 0.5)))
     yield tell("the nearer half of the depths", (48, 32))
+
+
+def labels():
+    """What is drawn over a scene lies over its labels, too."""
+    written, over = studio(0xff000000), studio(0xff0000ff)
+    label = world.textobject("MMMM", "", written)
+    label.position = vector(0, 0, 10)
+    canvas, picture = world2d.canvas(), world2d.image2d(render.texture("yard/crate.png"))
+    inset = lambda: over.render(0, (8, 8, WIDTH - 16, HEIGHT - 16, 0, 1), True)
+    for cover, draw in ("nothing", lambda: None), ("a part of the window", inset), ("a canvas", lambda: None):
+        render.render = lambda: (written.render(), draw())
+        if cover == "a canvas":
+            canvas.add_object(picture)
+            picture.position = vector2(HALF, HEIGHT / 2)
+        seen = []
+        for label.visible in True, False:
+            seen.append((yield look()))
+        print "a label shows under %s:" % cover, seen[0] != seen[1]
+    canvas.remove_object(picture)
+    del render.render
 
 
 def changes():
