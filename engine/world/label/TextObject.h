@@ -29,8 +29,7 @@ class TextObject final : public RegisteredObject<ITextObject, TextObjectRegistry
 public:
     TextObject(std::string text, render::FontPtr font, foundation::Encoding encoding);
 
-    // Unless it lies behind its scene's camera or beside the area: with the screen's texts, or into the current render
-    // step. Hot.
+    // Into the current render step, unless it lies behind its scene's camera or beside the area. Hot.
     void Draw(const render::Viewport &area);
 
     const char *GetText() const override { return text_.c_str(); }
