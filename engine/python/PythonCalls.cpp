@@ -42,7 +42,7 @@ bool TakeExpected(PyObject *exception) {
 // Whether another thread still runs the module's own code, in which it is made.
 bool IsInTheMaking(PyObject *module) {
     const PyThreadState *self = _PyThreadState_Current;
-    for (auto *thread = PyInterpreterState_ThreadHead(self->interp); thread; thread = PyThreadState_Next(thread))
+    for (const PyThreadState *thread = self->interp->tstate_head; thread; thread = thread->next)
         for (const PyFrameObject *frame = thread == self ? nullptr : thread->frame; frame; frame = frame->f_back)
             if (frame->f_locals == PyModule_GetDict(module)) return true;
     return false;
