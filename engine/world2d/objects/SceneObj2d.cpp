@@ -1,5 +1,6 @@
 #include "engine/world2d/objects/SceneObj2d.h"
 
+#include "engine/common/FrameTimeControl.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world2d/draw/RenderQueue2D.h"
@@ -9,7 +10,8 @@ namespace kivo::world2d {
 // Both end with the scene's call, which may be the end of this object.
 
 void SceneObj2d::Update() {
-    if (world::IScene *scene = FindScene()) scene->Update(0);
+    world::IScene *scene = FindScene();
+    if (scene && !scene->IsActive()) scene->Update(float(FrameTimeControl::GetFrameTime())); // else the world does it
 }
 
 void SceneObj2d::Render(RenderQueue2D &queue) {

@@ -11,7 +11,7 @@ kept = []  # alive when the game ends
 
 
 def init(argument):
-    for name in "world", "world2d", "physics2d":
+    for name in "world", "world2d", "physics2d", "collision":
         game3d.load_plugin(name + ".dll")
 
 
@@ -190,6 +190,7 @@ def by_the_clock():
 
 
 def scenes():
+    import collision
     import world
 
     def stage(x, distance):
@@ -242,6 +243,19 @@ def scenes():
     before = camera.world_position
     yield
     print "its scene lives:", camera.world_position != before
+    heights = []
+    for is_active, is_shown in (True, False), (False, True), (True, True):
+        room, ball = stage(0, 2.5), collision.col_object(collision.SPHERE, vector(1, 0, 0))
+        ball.mass = 1
+        room.scene_col.add_object(ball)
+        world.set_active_scene(room if is_active else None)
+        if is_shown:
+            put(other, world2d.sceneobj2d(room), 0, 0)
+        for frame in range(10):
+            yield
+        heights.append(ball.position.y)
+        room.destroy()
+    print "bodies fall:", heights[0] < 0, "and as fast as in the world:", heights[1] == heights[0] == heights[2]
     track = world2d.track()
     track.init_edit()
     canvas.add_object(shown)
