@@ -24,7 +24,7 @@ class Ear(object):
         with open(self.path, "rb") as heard:
             heard.seek(self.start)
             samples = array.array("h", heard.read(self.written() - self.start))
-        return tuple(max(map(abs, samples[side::2])) / 32768.0 for side in (0, 1))
+        return tuple(max(map(abs, samples[side::2]) or [0]) / 32768.0 for side in (0, 1))
 
 
 def settle():

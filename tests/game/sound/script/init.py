@@ -11,6 +11,19 @@ RIGHT, AHEAD, UP = math3d.vector(1, 0, 0), math3d.vector(0, 0, 1), math3d.vector
 kept = []
 
 
+def until_heard(ear):
+    """To be yielded. On a busy machine an effect, or what is streamed, takes its time to begin."""
+    return playing.until(lambda: max(ear.levels()) > 0.02)
+
+
+def until_silent():
+    ear = hearing.Ear()
+    yield ear.wait(0.05)
+    while any(ear.levels()):
+        ear = hearing.Ear()
+        yield ear.wait(0.05)
+
+
 def listen(what, seconds=0.15):
     yield hearing.settle()
     ear = hearing.Ear()
@@ -90,16 +103,16 @@ def events():
 def music():
     audio.set_music_volume(0.5)
     show("audio.play_cue('drone'), audio.get_music_volume(), audio.get_music_parameter('tension')")
+    yield until_heard(hearing.Ear())
     yield listen("a drone")
     audio.stop_cue("drone")
     show("audio.set_global_reverb('cellar'), audio.set_global_reverb(23), audio.set_global_reverb(None)")
     show("audio.set_global_reverb(1.5)")
 
     audio.load_events("sounds/yard.fev")
+    yield until_silent()
     audio.play_cue("yard")
-    ear = hearing.Ear()
-    yield ear.wait(0.5)
-    print "the yard's music is heard:", min(ear.levels()) > 0.01
+    yield playing.until(lambda ear=hearing.Ear(): min(ear.levels()) > 0.01, "the yard's music is heard")
     # The client ends with all of these at work.
     kept[0].start()
     audio.play_event("yard/air/bee", 1, RIGHT, lambda: kept)
@@ -112,15 +125,16 @@ def effects():
     world.set_active_scene(scene)
     audio.set_3d_listener(math3d.vector(0, 0, 0), AHEAD, UP)
     for path, place in ("file.sfx", RIGHT), ("event.sfx", RIGHT * -1):
-        fx = world.sfx(path, scene=scene)
+        ear, fx = hearing.Ear(), world.sfx(path, scene=scene)
         fx.position = place
         while fx.get_sub_state(0) != world.FX_STATE_ACTIVE:
             yield
         yield hearing.settle()
-        ear = hearing.Ear()
-        yield ear.wait(0.15)
+        yield until_heard(ear)
+        yield hearing.Ear().wait(0.15)
         print path, "is heard:", [level > 0.02 for level in ear.levels()]
         fx.destroy()
+        yield until_silent()
     yield listen("after the effects")
     scene.destroy()
 
