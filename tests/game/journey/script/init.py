@@ -16,10 +16,11 @@ import land
 import watch
 
 SPEED = float(os.environ.get("JOURNEY_SPEED", 12))
+PATIENCE = 60 if SPEED > 1 else 0  # seconds for land that is late: where time flies, the loader has too little of it
 PLACE = vector(800, 12, -300)  # of the wilds in the world
 ROUNDS, STATIONS = 4, 12
 
-began, played = 0, 0.0
+played = 0.0
 camera = hero = None
 
 
@@ -41,7 +42,7 @@ def start():
 
 
 def story():
-    global began, camera, hero
+    global camera, hero
     import collision
     import people
     import world
@@ -56,7 +57,6 @@ def story():
     yield arrive()
     hero = people.Walker("the hero", "hero/hero.gim", land.station(0), "run", 3.6)
 
-    began = time.time()
     for number in range(ROUNDS):
         yield walk(number, "night" if number % 2 else "day")
         yield fight(number)
@@ -90,9 +90,8 @@ def pass_time(seconds, *steps):
             step(frame)
         played += frame
         yield
-        # Where time flies, the loader has as much of it as it would have had.
-        is_there = lambda: land.surrounds(land.scene.viewer_position)
-        yield playing.until(lambda: is_there() or time.time() - began > played)
+        is_there, end = lambda: land.surrounds(land.scene.viewer_position), time.time() + PATIENCE
+        yield playing.until(lambda: is_there() or time.time() > end)
         if not is_there():
             watch.complain("the land is not there yet")
 
