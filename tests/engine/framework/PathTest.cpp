@@ -164,6 +164,7 @@ TEST_F(PathInFolder, CreatesFoldersAndSaysWhetherTheyAreThere) {
 }
 
 TEST_F(PathInFolder, AnswersAboutFiles) {
+    const std::time_t before = std::time(nullptr) - 1; // a file's time lags a little
     Touch("sub/file");
     EXPECT_TRUE(sys::FileExists("sub\\file"));
     EXPECT_TRUE(Path("sub").Exists());
@@ -175,7 +176,8 @@ TEST_F(PathInFolder, AnswersAboutFiles) {
     ASSERT_EQ(sys::GetFileStatus("sub\\file", status), 0);
     EXPECT_EQ(status.size, 5u);
     EXPECT_FALSE(status.isFolder);
-    EXPECT_NEAR(double(status.modified), double(std::time(nullptr)), 10);
+    EXPECT_GE(status.modified, before);
+    EXPECT_LE(status.modified, std::time(nullptr));
     ASSERT_EQ(sys::GetFileStatus("sub", status), 0);
     EXPECT_TRUE(status.isFolder);
     EXPECT_EQ(sys::GetFileStatus("none", status), -1);

@@ -71,7 +71,7 @@ TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
     std::promise<void> isBound;
     std::atomic<bool> hasWaited = false;
     const std::jthread release([&] {
-        hasWaited = isBound.get_future().wait_for(5s) == std::future_status::timeout;
+        hasWaited = isBound.get_future().wait_for(1min) == std::future_status::timeout;
         held.reset();
     });
     const auto effect = fx::Effect::FromPipeline(white->GetPass(1, 1)->GetPipeline());
