@@ -57,8 +57,7 @@ bool KVResourceImpl::ApplyCommit(uint32_t frame) {
     // Without the lock, which somebody may hold who waits for the frame that is being processed.
     if (!IsCommitEndedBy(frame)) return false;
     std::unique_lock lock(mutex_, std::defer_lock);
-    // Whose writes are recorded may be locked for long, by somebody who commits others meanwhile. The next report will
-    // do.
+    // Whose writes are recorded may be locked for long, by somebody who ends frames meanwhile. The next report will do.
     if (!IsWriteRecorded())
         lock.lock();
     else if (!lock.try_lock())

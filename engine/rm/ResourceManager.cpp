@@ -34,7 +34,10 @@ ResourceManager &ResourceManager::Instance() {
     return manager;
 }
 
-ResourceManager::ResourceManager() { committed_.reserve(kUsualCommits); }
+ResourceManager::ResourceManager() {
+    committed_.reserve(kUsualCommits);
+    awaited_.reserve(kUsualCommits);
+}
 
 std::shared_ptr<KVResource> ResourceManager::CreateResource(const ResourceDesc &desc, const ResourceOptions &options) {
     if (!options.shadows) {
@@ -162,10 +165,17 @@ void ResourceManager::AddCommitted(KVResourceImpl &resource) {
     committed_.push_back(&resource);
 }
 
-void ResourceManager::ProcessCommits(uint32_t frame) {
+void ResourceManager::AwaitCommitted() {
     std::lock_guard lock(committedMutex_);
+    awaited_.insert(awaited_.end(), committed_.begin(), committed_.end());
+    committed_.clear();
+}
+
+void ResourceManager::ProcessCommits(uint32_t frame) {
+    std::lock_guard lock(awaitedMutex_);
+    AwaitCommitted();
     // Whoever is ready again may be gone the next moment.
-    std::erase_if(committed_, [frame](KVResourceImpl *resource) { return resource->ApplyCommit(frame); });
+    std::erase_if(awaited_, [frame](KVResourceImpl *resource) { return resource->ApplyCommit(frame); });
 }
 
 void ResourceManager::DeferDelete(std::unique_ptr<KVResourceImpl> resource) {
@@ -190,9 +200,10 @@ void ResourceManager::ProcessDeletes() {
 
 void ResourceManager::FinishAllFrames() {
     {
-        std::lock_guard lock(committedMutex_);
-        for (KVResourceImpl *resource : committed_) resource->EndCommit();
-        committed_.clear();
+        std::lock_guard lock(awaitedMutex_);
+        AwaitCommitted();
+        for (KVResourceImpl *resource : awaited_) resource->EndCommit();
+        awaited_.clear();
     }
     ProcessDeletes();
 }

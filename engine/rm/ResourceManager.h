@@ -77,14 +77,19 @@ private:
     ~ResourceManager() = delete; // lives as long as the process
 
     std::shared_ptr<KVResource> WrapSystemSurface(RenderSurfaceImpl *surface, const char *name);
+    void AwaitCommitted();
 
     std::atomic<IResourceFactory *> factory_ = nullptr;
     std::atomic<uint32_t> frame_ = 0;
 
     std::mutex deletesMutex_;
     std::vector<std::unique_ptr<KVResourceImpl>> deletes_;
+    // Who writes to a resource holds its lock, and may commit others meanwhile. So they come into a list of their own,
+    // under whose lock no resource is touched.
     std::mutex committedMutex_;
-    std::vector<KVResourceImpl *> committed_;
+    std::vector<KVResourceImpl *> committed_; // since the last report of a frame
+    std::mutex awaitedMutex_;                 // taken before the locks of resources
+    std::vector<KVResourceImpl *> awaited_;   // until their frames are done
 };
 
 } // namespace kivo::rm

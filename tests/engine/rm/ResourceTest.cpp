@@ -107,6 +107,18 @@ TEST_F(DeviceResource, AWriterWaitsForAnEarlierFrame) {
     EXPECT_EQ(Text(*buffer), "xx");
 }
 
+TEST_F(DeviceResource, AWriterMayDrawOthersWhileAFrameIsReported) {
+    auto written = MakeBuffer(1), drawn = MakeBuffer(1);
+    written->Commit();
+    written->Lock({0, 1});
+    std::thread gpu([&] { manager.ProcessCommits(manager.GetFrame()); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // it comes to what is locked
+    drawn->Commit();
+    written->Unlock();
+    gpu.join();
+    EXPECT_EQ(written->GetState(), ResourceState::Ready);
+}
+
 TEST_F(DeviceResource, RecordedWritesWaitForNothing) {
     struct Recorded : RecordingVertexBuffer {
         bool IsWriteRecorded() const override { return true; }
