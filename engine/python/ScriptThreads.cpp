@@ -55,9 +55,16 @@ void GiveTurn() {
     Py_END_ALLOW_THREADS;
 }
 
-void WaitForAwaited(std::chrono::seconds limit) {
-    const auto end = std::chrono::steady_clock::now() + limit;
-    while (std::ranges::any_of(threads, &ScriptThread::awaited) && std::chrono::steady_clock::now() < end) GiveTurn();
+// A machine that stands still for some seconds takes none of them from the threads.
+void WaitForAwaited(std::chrono::milliseconds limit) {
+    using Clock = std::chrono::steady_clock;
+    constexpr Clock::duration longestTurn = std::chrono::milliseconds(100);
+    Clock::duration left = limit;
+    while (std::ranges::any_of(threads, &ScriptThread::awaited) && left > Clock::duration::zero()) {
+        const auto begin = Clock::now();
+        GiveTurn();
+        left -= std::min(Clock::now() - begin, longestTurn);
+    }
 }
 
 void NameAwaited() {
