@@ -1,5 +1,6 @@
 #include "engine/world/model/ModelSkeletal.h"
 
+#include "engine/collision/IColSystem.h"
 #include "engine/game/IGame.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/world/WorldState.h"
@@ -137,6 +138,9 @@ void ModelSkeletal::Update() {
     Model::Update();
     StepSequence();
     if (evaluates) OnPoseChanged();
+    // A physics thread has placed its bones before what carries it moved on.
+    if (IsPhysicsEnable() && common::g_interfaces.collision->IsPhysicsThreadEnabled())
+        GetPhysicsListener()->SyncToModel();
 }
 
 void ModelSkeletal::UpdateBone() {

@@ -56,6 +56,20 @@ def story():
     robot.apply_linear_velocity(vector(0, -20, 0))  # a slow frame has thrown it high, and it is cleared away after 7 s
     yield until(lambda: robot.physics_enable and robot.get_bone_matrix("head", 1).translation.y < 0.6, "the robot lies")
 
+    raft, passenger = world.model("cart/wheel.gim", scene), world.model("robot/robot.gim", None)
+    raft.position = vector(0, 30, 0)
+    passenger.set_parent(raft)
+    passenger.physics_enable = True
+    places, rate = [], game3d.get_frame_rate()
+    game3d.set_frame_rate(240)  # so that not each frame has a step
+    for frame in range(20):
+        yield
+        places.append(passenger.get_bone_matrix("head", world.SPACE_TYPE_WORLD).translation.x)
+        raft.position += vector(0.2, 0, 0)
+    print "who falls from a raft falls straight:", max(places) - min(places) < 0.1
+    game3d.set_frame_rate(rate)
+    raft.destroy()
+
     cart = world.model("cart/cart.gim", scene)
     cart.position, cart.physics_enable = vector(5, 0.3, 0), True
     vehicle = collision.vehicle(cart)
