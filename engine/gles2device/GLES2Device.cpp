@@ -173,7 +173,7 @@ bool GLES2Device::CanCopy(TargetCopy::Source source, image::PixelFormat format) 
     const bool isDepth = source == TargetCopy::Depth;
     const bool isThere =
         isDepth ? !target || target->GetDepth() : size_t(source) < (target ? target->GetColours().size() : 1);
-    if (isDepth == format.IsDepth()) return isThere;
+    if (isDepth == format.IsDepth() && !format.IsCompressed()) return isThere;
     common::LogError("Target type %d can't be copied to format %s!", int(source), format.ToString().c_str());
     return false;
 }

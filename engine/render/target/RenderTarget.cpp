@@ -31,6 +31,13 @@ device::Viewport Stretch(device::Viewport edges, TextureSize from, TextureSize t
     return edges;
 }
 
+// The device texture of any other kind shows more than this one, as that of all missing files does.
+bool CanResolveTo(const ITexture &texture) {
+    const TextureKind kind = texture.GetType();
+    const image::PixelFormat format = texture.GetFormat();
+    return (kind == TextureKind::Normal || kind == TextureKind::Cube) && !format.IsDepth() && !format.IsCompressed();
+}
+
 } // namespace
 
 int32_t ScaleLength(int32_t length, float scale) {
@@ -61,8 +68,7 @@ bool RenderTarget::CreateDeviceObjects() {
     if (!colors_.empty()) return true;
     dirty_ = true;
     const ITexture *shown = GetResolveTexture();
-    const bool takesColors = !shown || !shown->GetFormat().IsDepth();
-    if (takesColors && CreateColorSurfaces() && CreateOwnDepth()) return true;
+    if ((!shown || CanResolveTo(*shown)) && CreateColorSurfaces() && CreateOwnDepth()) return true;
     colors_.clear();
     return false;
 }

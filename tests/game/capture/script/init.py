@@ -71,11 +71,14 @@ def textures():
         # Red and blue may change places, as the device likes it: green alone is asked.
         print "green:", [pixels[height * y / 8 * width + width * x / 12] >> 8 & 255 for x, y in (1, 1), (10, 6), (10, 1)]
 
-    depths = render.texture.create_empty(12, 8, render.PIXEL_FMT_D24S8, True)
-    for texture in render.texture("none.png"), depths:
+    depths, colors = [render.texture.create_empty(12, 8, kind, True)
+                      for kind in (render.PIXEL_FMT_D24S8, render.PIXEL_FMT_A8R8G8B8)]
+    lost = render.texture("none.png")
+    for texture in lost, depths:
         render.save_screen_to_texture(texture, wait())
         yield waits[-1]
-    show("render.create_render_target(depths)")
+    for arguments in "depths", "depths, colors", "lost, colors":
+        show("render.create_render_target(%s)" % arguments)
     show("render.save_screen_to_texture(None, len)")
     show("render.save_screen_to_texture(whole, None)")
 
