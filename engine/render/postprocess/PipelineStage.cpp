@@ -167,8 +167,7 @@ bool PipelineStage::InitAsCopy() {
         .rtNeedClear = false,
     });
     CreateGeometries();
-    supported_ = commands_[0].material && commands_[0].geometry;
-    return IsSupported();
+    return supported_ = commands_[0].material && commands_[0].geometry;
 }
 
 bool PipelineStage::InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1) {

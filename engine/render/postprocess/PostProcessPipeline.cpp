@@ -77,11 +77,14 @@ bool PostProcessPipeline::HasTargets() {
 }
 
 // A game that never post-processes needs no shader for it.
-bool PostProcessPipeline::CanDraw() {
-    if (!MakeTargets()) return false;
+std::array<PipelineStage *, 2> PostProcessPipeline::GetCopyStages() {
     for (std::unique_ptr<PipelineStage> *stage : {&copyStage_, &showStage_})
         if (!*stage) (*stage = std::make_unique<PipelineStage>())->InitAsCopy();
-    return copyStage_->IsSupported() && showStage_->IsSupported();
+    return {copyStage_.get(), showStage_.get()};
+}
+
+bool PostProcessPipeline::CanDraw() {
+    return MakeTargets() && std::ranges::all_of(GetCopyStages(), &PipelineStage::IsSupported);
 }
 
 void PostProcessPipeline::ReleaseStageTargets() {
@@ -220,9 +223,11 @@ void PostProcessPipeline::PrepareFrame() {
 
 void PostProcessPipeline::ChooseStages() {
     due_.clear();
+    const bool mayRun = !on_.empty() || g_renderSwitches.dynamicResolution;
+    const bool canCopy = mayRun && std::ranges::all_of(GetCopyStages(), &PipelineStage::CanRun);
     std::vector<const PipelineStage *> awaited; // for their shaders, or for those of the stages they begin with
     for (PipelineStage *stage : on_) {
-        const bool canRun = stage->CanRun();
+        const bool canRun = stage->CanRun() && canCopy;
         if (!stage->IsReady()) continue; // the driver has refused it
         if (canRun && std::ranges::none_of(awaited, [&](const auto *other) { return stage->BeginsWith(*other); }))
             due_.push_back(stage);
@@ -233,7 +238,7 @@ void PostProcessPipeline::ChooseStages() {
 
     if (!g_renderSwitches.dynamicResolution || !enabled_ || redirectBackbuffer_ || !due_.empty()) return;
     PipelineStage *dynamic = FindStage(kDynamicStage);
-    if (!dynamic || !dynamic->CanRun()) return;
+    if (!dynamic || !dynamic->CanRun() || !canCopy) return;
     if (on_.empty())
         for (int32_t index : {0, 1}) SetStageActive(kDynamicStage, true, index);
     due_.push_back(dynamic);

@@ -109,6 +109,7 @@ private:
     bool IsNeededFor(const std::vector<PipelineStage *> &stages) const;
     bool MakeTargets();
     bool HasTargets();
+    std::array<PipelineStage *, 2> GetCopyStages();
 
     void RenderContainers(const SceneContext &mainView, const RenderCommand &part);
     const PipelineTargetDesc *RunStages(const PipelineTargetDesc &scene, bool mayFinish);

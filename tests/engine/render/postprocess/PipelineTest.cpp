@@ -1,6 +1,7 @@
 // The way of a picture through a game's own pipeline.
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/geometry/IPrimitives.h"
+#include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/IMaterialController.h"
 #include "engine/render/material/IMaterialGroup.h"
 #include "engine/render/material/PendingShaders.h"
@@ -93,6 +94,8 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
         EXPECT_EQ(Seen(), "rg.. .g..");
     }
     while (PendingShaders::Exist()) loader.WaitIdle(1);
+    const TechniquePtr copy = renderer.GetSimpleTechnique(SimplePosition::Screen, SimpleColor::Texture);
+    EXPECT_TRUE(static_cast<EffectTechnique &>(*copy).IsCompiled()); // which every stage may need
     EXPECT_EQ(Seen(), "gb.. .b..");
     EXPECT_TRUE(renderer.QueryPostProcess("turn"));
     EXPECT_FALSE(renderer.QueryPostProcess("bad"));
