@@ -8,6 +8,7 @@ namespace kivo::render {
 struct TextItem {
     static constexpr size_t kMaxLength = 2000; // bytes that are drawn
     static constexpr uint8_t kMainLayer = 240;
+    static constexpr uint8_t kLabelLayer = 192; // over a scene's finished picture, and never scaled with it
 
     std::string text;
     uint32_t color = 0xffffffff;

@@ -28,6 +28,8 @@ public:
     virtual void RenderDepends(const StepView &) const {}
     virtual void Render(const StepView &view) const;
     virtual void RenderAfterPostProcess(const StepView &) const {}
+    // Last, straight into the view's target.
+    virtual void RenderLabels(const StepView &) const {}
 
 protected:
     // Layer by layer, both ends included. Hot.

@@ -3,6 +3,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/extended/PlanarMirrorList.h"
+#include "engine/render/font/TextItem.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/VFTechnique.h"
@@ -68,6 +69,14 @@ void SceneForwardPipeline::RenderAfterPostProcess(const StepView &view) const {
     for (ext::Kind kind : {ext::Outline, ext::ShadowOnPlaneShader, ext::Emphasize})
         if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind))
             technique->RenderAfterPostProcess(view.scene);
+}
+
+void SceneForwardPipeline::RenderLabels(const StepView &view) const {
+    if (view.scene.GetStage(TextItem::kLabelLayer).empty()) return;
+    const RenderMethodEffect::SceneScope active(&view.scene);
+    const DeviceEvent event(u"Labels");
+    if (view.commands) view.commands->WithoutClear(~0u).Execute();
+    RenderStages(view.scene, TextItem::kLabelLayer, TextItem::kLabelLayer);
 }
 
 } // namespace kivo::render

@@ -10,6 +10,7 @@ public:
     void RenderDepends(const StepView &view) const override;
     void Render(const StepView &view) const override;
     void RenderAfterPostProcess(const StepView &view) const override;
+    void RenderLabels(const StepView &view) const override;
 };
 
 } // namespace kivo::render

@@ -83,6 +83,7 @@ void DrawBound(const RenderStep &step, const StepView &view, bool isMainView) {
     RestoreColorMask();
     if (isMainView) DrawMasks(view.scene);
     if (!isMainView || !PostProcessPipeline::Instance().Render(step, view)) step.RenderAfterPostProcess(view);
+    step.RenderLabels(view);
     view.target.Resolve();
 }
 

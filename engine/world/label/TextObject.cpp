@@ -1,8 +1,8 @@
 #include "engine/world/label/TextObject.h"
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/font/TextItem.h"
 #include "engine/render/pipeline/ICameraBase.h"
-#include "engine/render/pipeline/IRenderContext.h"
 #include "engine/world/label/ViewArea.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
@@ -66,7 +66,7 @@ void TextObjectMgr::Render(const render::Viewport *viewport) {
     render::IRenderer &renderer = *common::g_interfaces.renderer;
     const std::optional<render::Viewport> area = FindViewArea(viewport);
     if (!area) return;
-    renderer.PushTextLayer(render::layer::AfterPostProcess);
+    renderer.PushTextLayer(render::TextItem::kLabelLayer);
     ForEachVisible(&TextObject::Draw, *area);
     renderer.PopTextLayer();
 }

@@ -111,6 +111,14 @@ def labels():
             seen.append((yield look()))
         print "a label shows under %s:" % cover, seen[0] != seen[1]
     canvas.remove_object(picture)
+
+    render.render, label.visible = written.render, True
+    render.set_draw_post_pp_stage_with_scene_depth(True)
+    sharp = yield look()
+    render.set_render_rate(0.5)
+    print "a label is as sharp over a coarse scene:", (yield look()) == sharp
+    render.set_render_rate(1)
+    render.set_draw_post_pp_stage_with_scene_depth(False)
     del render.render
 
 
