@@ -42,10 +42,12 @@ InstanceStreamPool::Allocation InstanceStreamPool::Allocate(uint64_t bytes, bool
     while (index < list->blocks.size() && !list->blocks[index]->HasRoom(bytes)) ++index;
     if (index == list->blocks.size()) list->blocks.push_back(MakeBlock(list->blockSize));
     list->needed = std::max(list->needed, index + 1);
+    if (maps_ && list->blocks[index]->GetUsed() == 0) list->blocks[index]->Map();
     return TakeFrom(list->blocks[index], uint32_t(bytes));
 }
 
 void InstanceStreamPool::BeginFrame() {
+    maps_ = true;
     for (BlockList &list : lists_) {
         for (const auto &block : list.blocks) block->Reset();
         list.neededBefore = std::exchange(list.needed, 0);
@@ -53,6 +55,7 @@ void InstanceStreamPool::BeginFrame() {
 }
 
 void InstanceStreamPool::CommitAll() {
+    maps_ = false;
     for (BlockList &list : lists_) {
         for (const auto &block : list.blocks) block->Flush();
         // The render steps may ask for more, as they did in the last frame. One block is spare.

@@ -23,7 +23,8 @@ public:
     Allocation Allocate(uint64_t bytes, bool pooled);
 
     void BeginFrame();
-    // Before the first render step: uploads the blocks, and drops those that have not been needed lately.
+    // Before the first render step, and before the device is lost: uploads the blocks, and drops those that have not
+    // been needed lately.
     void CommitAll();
     // Makes the device buffers that are missing; false when some still are.
     bool RecreateBuffers();
@@ -42,6 +43,7 @@ private:
     ~InstanceStreamPool() = delete; // lives as long as the process
 
     std::array<BlockList, 2> lists_{{{512 << 10}, {4 << 20}}};
+    bool maps_ = false; // until the render steps begin, for each of them commits what it writes
 };
 
 } // namespace kivo::render

@@ -29,7 +29,7 @@ bool StagedBuffer::CreateDeviceBuffer() {
 // Where a render thread or Direct3D draws, a lock has a copy of its own, and all of it would be sent. Where copies take
 // turns, only an update goes to the next one; a lock would wait for the GPU.
 void StagedBuffer::Map() {
-    if (!buffer_ || buffer_->GetShadowCount() > 1 || buffer_->GetImpl().IsWriteRecorded()) return;
+    if (mapped_ || !buffer_ || buffer_->GetShadowCount() > 1 || buffer_->GetImpl().IsWriteRecorded()) return;
     const device::KivoDevice *device = device::KivoDevice::Current();
     if (device && device->GetDeviceKind() == device::DeviceKind::Direct3D9) return;
     mapped_ = static_cast<std::byte *>(buffer_->Lock({0, size_}, {.discard = true}));

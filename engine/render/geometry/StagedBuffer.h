@@ -23,7 +23,8 @@ public:
     uint32_t GetSize() const { return size_; } // bytes; 0 when the heap has refused
     uint32_t GetUsed() const { return used_; }
 
-    bool HasRoom(uint64_t bytes) const { return bytes <= size_ - used_; }
+    // None once a mapping is closed.
+    bool HasRoom(uint64_t bytes) const { return bytes <= size_ - used_ && (!mapped_ || isMappingOpen_); }
     // After HasRoom; answers their offset.
     uint32_t Take(uint32_t bytes) { return (used_ += bytes) - bytes; }
     // Nothing is in use.

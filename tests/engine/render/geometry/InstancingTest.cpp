@@ -85,6 +85,24 @@ TEST_P(InstanceDraws, EveryVariant) {
               "...m .c..");
 }
 
+TEST_P(InstanceDraws, AreAlsoAddedWhileTheFrameIsDrawn) {
+    UseShader("texcoord5", "texcoord7", "texcoord7");
+    const auto add = [](uint32_t cell, const Row &color) {
+        IInstanceInfo *info = InstanceInfoList::Instance().Acquire(true);
+        info->SetLayoutVariant(InstanceLayout::Transform);
+        AddStream<std::array<Row, 3>>(*info, 4, {{MoveTo(cell), {}, color}});
+        return info;
+    };
+    for (const uint32_t cell : {1, 2}) {
+        IInstanceInfo *early = nullptr;
+        const auto draw = [&] {
+            for (IInstanceInfo *info : {add(5, kBlue), early, add(7, kBlue)})
+                buffer.Draw({.ranges = {&range, 1}, .instances = info});
+        };
+        EXPECT_EQ(Show([&] { early = add(cell, kRed); }, draw), cell == 1 ? ".r.. .b.b" : "..r. .b.b");
+    }
+}
+
 TEST_P(InstanceDraws, TheCallersOwnLastAndGoWithPools) {
     const auto plain = effect;
     UseShader("texcoord5", "texcoord7", "texcoord7");
