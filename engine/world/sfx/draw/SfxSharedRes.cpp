@@ -16,6 +16,8 @@ using render::BlendPreset;
 
 namespace {
 
+constexpr const char *kGpuParticleEffect = "shader\\gpu_particle.fx";
+
 // By SfxSharedRes::Entry.
 constexpr struct {
     const char *file, *name;
@@ -26,6 +28,10 @@ constexpr struct {
     {"common/shader/blendadd.fx", "TWareframe"},  {"common/shader/blendadd.fx", "TOverdraw"},
     {kGpuParticleEffect, "TWareframe"},           {kGpuParticleEffect, "TOverdraw"},
 };
+
+constexpr const char *kColorModes[] = {"COLOR_CONTROL_WHOLE_TIME", "COLOR_CONTROL_LIFESPAN",
+                                       "COLOR_CONTROL_MULTIPLY_WHOLE_PARTICLE", "COLOR_CONTROL_INTRP_WHOLE_PARTICLE"};
+constexpr const char *kSheetModes[] = {"SPR_MODE_PARTICLE_LIFE", "SPR_MODE_SPR_LIFE", "SPR_MODE_NONE"};
 
 struct Blending {
     BlendPreset preset;
@@ -57,7 +63,10 @@ SfxSharedRes &SfxSharedRes::Instance() {
 
 void SfxSharedRes::Init() { g_vertexColorsBeginWithRed = device::DoVertexColorsBeginWithRed(); }
 
-void SfxSharedRes::Release() { techniques_ = {}; }
+void SfxSharedRes::Release() {
+    techniques_ = {};
+    gpuTechniques_.clear();
+}
 
 render::ITechnique *SfxSharedRes::Get(Entry entry) {
     if (!techniques_[entry]) {
@@ -67,6 +76,18 @@ render::ITechnique *SfxSharedRes::Get(Entry entry) {
         techniques_[entry] = g_interfaces.renderer->CreateTechniqueByFile(file, name, macros.get());
     }
     return techniques_[entry].get();
+}
+
+render::ITechnique *SfxSharedRes::GetGpuTechnique(uint32_t colorType, uint32_t sheetMode, bool wantsHsv) {
+    render::TechniquePtr &technique = gpuTechniques_[{colorType, sheetMode, wantsHsv}];
+    if (!technique) {
+        const render::ShaderMacroPtr macros = g_interfaces.renderer->CreateShaderMacro();
+        if (colorType < std::size(kColorModes)) macros->AddMacro("COLOR_CONTROL_MODE", kColorModes[colorType]);
+        macros->AddMacro("USE_HSV_OFFSET_SWITCH", wantsHsv ? "TRUE" : "FALSE");
+        if (sheetMode < std::size(kSheetModes)) macros->AddMacro("SPR_MODE", kSheetModes[sheetMode]);
+        technique = g_interfaces.renderer->CreateTechniqueByFile(kGpuParticleEffect, "TShader", macros.get());
+    }
+    return technique.get();
 }
 
 render::ITechnique *SfxSharedRes::GetDebugTechnique(SfxPassKind kind, bool isForGpuParticles) {

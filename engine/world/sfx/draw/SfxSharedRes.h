@@ -3,6 +3,7 @@
 #include "engine/render/material/ITechnique.h"
 
 #include <array>
+#include <map>
 
 namespace kivo::render {
 class IMaterial;
@@ -26,6 +27,8 @@ public:
     // With `wantsHsv`, the vertex colour shifts the texture's hue, saturation and value.
     render::ITechnique *GetOneTexTechnique(bool wantsHsv) { return Get(wantsHsv && hasHsv ? kOneTexHsv : kOneTex); }
     render::ITechnique *GetTwoTexTechnique(bool wantsHsv) { return Get(wantsHsv && hasHsv ? kTwoTexHsv : kTwoTex); }
+    // For a GpuParticlePoly, by its record's "ColorType" and "SprWorkMode".
+    render::ITechnique *GetGpuTechnique(uint32_t colorType, uint32_t sheetMode, bool wantsHsv);
     // Null for SfxPassKind::Normal.
     render::ITechnique *GetDebugTechnique(SfxPassKind kind, bool isForGpuParticles);
 
@@ -37,9 +40,8 @@ private:
     render::ITechnique *Get(Entry entry);
 
     std::array<render::TechniquePtr, kCount> techniques_;
+    std::map<std::array<uint32_t, 3>, render::TechniquePtr> gpuTechniques_; // by what they were asked for with
 };
-
-inline constexpr const char *kGpuParticleEffect = "shader\\gpu_particle.fx";
 
 constexpr bool IsHsvBlendMode(uint32_t mode) { return mode >= 100; }
 // The item's blend state, and the material's "blend_mode" and "color_mul".

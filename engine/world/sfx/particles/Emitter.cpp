@@ -219,8 +219,7 @@ void Emitter::Simulate(float step) {
 // Changes their directions, and not their speeds.
 void Emitter::Jitter(float step) {
     const auto &record = GetRecord<EmitterData>();
-    utils::Random &random = root_->GetRandom();
-    const auto draw = [&](float reach) { return random.NextFloat(-std::abs(reach), std::abs(reach)); };
+    const auto draw = [&](float reach) { return root_->GetRandom().NextFloat(-std::abs(reach), std::abs(reach)); };
     const int period = record.randomSumInterval + 1;
     for (uint32_t i = 0; i < particles_.count; ++i) {
         if (period > 1 && int(std::clamp(particles_.age[i] / step, 0.f, 1e9f)) % period != 1) continue;

@@ -6,7 +6,6 @@
 #include "engine/render/geometry/IInstanceInfo.h"
 #include "engine/render/geometry/IVertexBuffer.h"
 #include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/rm/ResourceManager.h"
 #include "engine/world/sfx/SfxGroup.h"
@@ -27,10 +26,6 @@ constexpr uint32_t kMostSystems = 20, kTableSize = 32, kMostFrames = 64;
 constexpr uint32_t kMostInstances = 87381; // of one draw: just under 4 MiB
 constexpr SfxBatchRule kRule = {
     .name = "SameGpuParticlePolies", .mostShapes = kMostInstances, .mostEffects = kMostSystems, .waitsWhenFull = true};
-
-constexpr const char *kColorModes[] = {"COLOR_CONTROL_WHOLE_TIME", "COLOR_CONTROL_LIFESPAN",
-                                       "COLOR_CONTROL_MULTIPLY_WHOLE_PARTICLE", "COLOR_CONTROL_INTRP_WHOLE_PARTICLE"};
-constexpr const char *kSheetModes[] = {"SPR_MODE_PARTICLE_LIFE", "SPR_MODE_SPR_LIFE", "SPR_MODE_NONE"};
 
 using Row = std::array<float, 4>;
 
@@ -89,9 +84,8 @@ bool GpuParticlePoly::CanDrawOnGpu() const {
 }
 
 void GpuParticlePoly::PrepareDrawing() {
-    if (!CanDrawOnGpu() || !GetUnitQuad(GetRecord<Record>().textureFlip)) return ParticlePoly::PrepareDrawing();
-    technique_ = LoadTechnique();
-    DescribeRenderItem({kRule});
+    isOnGpu_ = CanDrawOnGpu() && GetUnitQuad(GetRecord<Record>().textureFlip) && GetOwnTechnique();
+    isOnGpu_ ? DescribeRenderItem({kRule}) : ParticlePoly::PrepareDrawing();
 }
 
 void GpuParticlePoly::CreateRenderItem() {
@@ -102,20 +96,16 @@ void GpuParticlePoly::CreateRenderItem() {
     SetTables();
 }
 
-render::TechniquePtr GpuParticlePoly::LoadTechnique() const {
+render::ITechnique *GpuParticlePoly::GetOwnTechnique() const {
     const Record &record = GetRecord<Record>();
-    const render::ShaderMacroPtr macros = g_interfaces.renderer->CreateShaderMacro();
-    if (record.colorType < std::size(kColorModes))
-        macros->AddMacro("COLOR_CONTROL_MODE", kColorModes[record.colorType]);
-    macros->AddMacro("USE_HSV_OFFSET_SWITCH", IsHsvBlendMode(record.blendMode) ? "TRUE" : "FALSE");
-    if (record.sprWorkMode < std::size(kSheetModes)) macros->AddMacro("SPR_MODE", kSheetModes[record.sprWorkMode]);
-    return g_interfaces.renderer->CreateTechniqueByFile(kGpuParticleEffect, "TShader", macros.get());
+    return SfxSharedRes::Instance().GetGpuTechnique(record.colorType, record.sprWorkMode,
+                                                    IsHsvBlendMode(record.blendMode));
 }
 
 render::ITechnique *GpuParticlePoly::GetTechnique(SfxPassKind kind) {
     if (!IsOnGpu()) return ParticlePoly::GetTechnique(kind);
     render::ITechnique *debug = SfxSharedRes::Instance().GetDebugTechnique(kind, true);
-    return debug ? debug : technique_.get();
+    return debug ? debug : GetOwnTechnique();
 }
 
 void GpuParticlePoly::SetTables() {
@@ -143,11 +133,6 @@ void GpuParticlePoly::SetTables() {
     const Row info = {float(count), record.texture->GetFrameTimeLength() / float(count), record.sprSpeedRate, 0};
     SetRows(params, "spr_key", frames, size_t(count));
     SetRows(params, "spr_info", &info, 1);
-}
-
-void GpuParticlePoly::ReleaseResources() {
-    technique_.reset();
-    ParticlePoly::ReleaseResources();
 }
 
 // --- Drawing

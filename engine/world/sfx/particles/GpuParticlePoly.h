@@ -22,8 +22,7 @@ public:
     // They are made for the first system that needs them.
     static void ReleaseUnitQuads();
 
-    bool IsOnGpu() const { return technique_ != nullptr; }
-    void ReleaseResources() override;
+    bool IsOnGpu() const { return isOnGpu_; }
 
     // Of the living particles from `first` on. Hot.
     void FillInstances(std::span<ParticleInstance> out, uint32_t first) const;
@@ -38,11 +37,11 @@ private:
                     const math3d::Matrix *world) override;
 
     bool CanDrawOnGpu() const;
-    render::TechniquePtr LoadTechnique() const;
+    render::ITechnique *GetOwnTechnique() const;
     void SetTables();
     void SetSystems(std::span<const SfxDraw> members);
 
-    render::TechniquePtr technique_; // for its record's macros
+    bool isOnGpu_ = false;
 };
 
 } // namespace kivo::world
