@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/world/sfx/ISfxBase.h"
+#include "engine/world/space/SceneMemory.h"
 #include "engine/world/space/VisibleObject.h"
 
 #include <algorithm>
@@ -19,7 +20,7 @@ inline float GetLevelShare(int level) { return float(std::clamp(level, 0, 4) + 4
 //
 // A sub-effect belongs to the top group and lies in memory for as long as that does, so sub-effects may point to each
 // other. A script can destroy a sub-effect's node: the effect is then shut down, and the group passes it over.
-class SfxBase : public VisibleObject<ISfxBase> {
+class SfxBase : public VisibleObject<ISfxBase>, public SceneMemory {
 public:
     explicit SfxBase(SfxType type = SfxType::Dummy);
     static SfxBase *Of(ISfxBase *effect) { return static_cast<SfxBase *>(effect); }

@@ -2,9 +2,11 @@
 
 #include "engine/common/RoundUp.h"
 #include "platform/LargePages.h"
+#include "platform/Worker.h"
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <new>
 #include <utility>
@@ -14,8 +16,10 @@ namespace kivo::world {
 
 namespace {
 
-constexpr size_t kStep = 16, kLargest = 1024, kSizes = kLargest / kStep + 1;
+constexpr size_t kStep = 16, kLargest = 2048, kSizes = kLargest / kStep + 1;
 constexpr size_t kBlockSize = platform::kLargePage;
+// The first block is for games that have few objects, and takes small pages as they are needed.
+constexpr size_t kFirstSize = kBlockSize / 8;
 // A scene's nodes, models and meshes come in turn, and a cache has few places for what lies a power of two apart. So
 // each page's objects are shifted by a line against those of the last.
 constexpr size_t kPage = 4096, kCacheLine = 64;
@@ -28,6 +32,7 @@ struct FreeSlot {
 struct Block {
     std::array<FreeSlot *, kSizes> free = {};           // that were in use, by size
     size_t end = common::RoundUp(sizeof(Block), kStep); // of what has been given out
+    size_t size = kBlockSize;
     uint32_t used = 0;
 };
 
@@ -41,7 +46,7 @@ public:
             ++block->used;
             return std::exchange(block->free[kind], block->free[kind]->next);
         }
-        if (!newest_ || newest_->end + kind * kStep > kBlockSize) AddBlock();
+        if (!newest_ || newest_->end + kind * kStep > newest_->size) AddBlock();
         ++newest_->used;
         const size_t start = newest_->end;
         newest_->end += kind * kStep;
@@ -70,10 +75,37 @@ private:
     }
 
     void AddBlock() {
-        void *memory = ::operator new(kBlockSize, std::align_val_t(kBlockSize));
-        // The first is for those who have few objects, and takes small pages as they are needed.
-        if (!blocks_.empty()) platform::PreferLargePages(memory, kBlockSize);
-        blocks_.push_back(newest_ = new (memory) Block);
+        const bool isFirst = blocks_.empty();
+        void *memory = isFirst ? NewMemory() : TakeLargePage();
+        blocks_.push_back(newest_ = new (memory) Block{.size = isFirst ? kFirstSize : kBlockSize});
+        if (!isFirst && !isNextOrdered_) OrderNext();
+    }
+
+    static void *NewMemory() { return ::operator new(kBlockSize, std::align_val_t(kBlockSize)); }
+
+    static void *NewLargePage() {
+        void *memory = NewMemory();
+        platform::PreferLargePages(memory, kBlockSize);
+        return memory;
+    }
+
+    void *TakeLargePage() {
+        void *ready = next_.exchange(nullptr);
+        if (!ready) return NewLargePage();
+        isNextOrdered_ = false;
+        return ready;
+    }
+
+    // The system may take longer to hand out a large page than a frame should, so another thread touches it first,
+    // mostly while the scene loads.
+    void OrderNext() {
+        isNextOrdered_ = true;
+        void *memory = NewLargePage();
+        const auto touch = [this, memory] {
+            for (size_t i = 0; i < kBlockSize; i += kPage) static_cast<volatile std::byte *>(memory)[i] = {};
+            next_ = memory;
+        };
+        if (!platform::StartAlone(touch)) next_ = memory;
     }
 
     void Drop(Block &block) {
@@ -83,7 +115,7 @@ private:
         }
         // The next object shall not need a new one.
         if (&block == newest_) {
-            new (&block) Block;
+            block = {.size = block.size};
             return;
         }
         std::erase(blocks_, &block);
@@ -94,6 +126,8 @@ private:
     Block *newest_ = nullptr;                      // null when that has gone
     std::array<Block *, kSizes> open_ = {};        // where a slot of the size was free last
     std::array<uint32_t, kSizes> freeCounts_ = {}; // in all blocks
+    bool isNextOrdered_ = false;
+    std::atomic<void *> next_ = nullptr; // for the next block, once it is ready
 };
 
 // The address sanitizer watches only the heap.

@@ -192,7 +192,7 @@ private:
         return true;
     }
     // What is derived from the world placement for those who look at the node. Most are never looked at.
-    struct Caches {
+    struct Caches : SceneMemory {
         math3d::Matrix matrix;
         AABB box;
     };

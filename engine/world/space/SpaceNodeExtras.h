@@ -16,7 +16,7 @@ inline constexpr AABB kUnboundedBox = {.max = {kUnbounded, kUnbounded, kUnbounde
                                        .min = {-kUnbounded, -kUnbounded, -kUnbounded},
                                        .half = {kUnbounded, kUnbounded, kUnbounded}};
 
-struct SpaceNode::Extras {
+struct SpaceNode::Extras : SceneMemory {
     math3d::Matrix inverseWorldMatrix;
     ModelBinding binding;
     std::vector<IListener *> listeners;

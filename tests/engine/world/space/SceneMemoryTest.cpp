@@ -40,7 +40,7 @@ TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
                 live.push_back(new Larger<300>(letter));
                 break;
             case 2:
-                live.push_back(new Larger<900>(letter));
+                live.push_back(new Larger<1900>(letter));
                 break;
             case 3:
                 live.push_back(new Larger<5000>(letter));
