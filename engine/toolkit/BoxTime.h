@@ -2,15 +2,15 @@
 
 namespace kivo::toolkit {
 
-// For how long message boxes have kept the game from its frames, in milliseconds. It rests meanwhile, and has nothing
-// to make up for. For the thread that runs the frames.
+// For how long message boxes have held up the thread that asks, in milliseconds. The one that runs the frames rests
+// meanwhile, and has nothing to make up for.
 class BoxTime {
 public:
-    static void Add(double milliseconds) { s_total += milliseconds; }
-    static double GetTotal() { return s_total; }
+    static void Add(double milliseconds) { t_total += milliseconds; }
+    static double GetTotal() { return t_total; }
 
 private:
-    static inline double s_total = 0;
+    static inline thread_local double t_total = 0;
 };
 
 } // namespace kivo::toolkit

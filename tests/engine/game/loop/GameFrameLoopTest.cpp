@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <numeric>
+#include <thread>
 
 namespace kivo::game {
 namespace {
@@ -119,6 +120,16 @@ TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForTheTimeOfABox) {
         EXPECT_LT(*std::ranges::max_element(ticks), 50) << pace;
         toolkit::BoxTime::Add(-60000); // the other tests begin early
     }
+}
+
+TEST_F(GameFrameLoopTest, KeepsItsPaceWhenAnotherThreadHasShownABox) {
+    Configure("LimitDisplayRate='true' FrameRate='50'");
+    loop.Start();
+    RunUntil(s_now + 100);
+    ticks.clear();
+    std::thread([] { toolkit::BoxTime::Add(60000); }).join();
+    RunUntil(s_now + 100);
+    EXPECT_NEAR(ticks.size(), 5, 1);
 }
 
 TEST_F(GameFrameLoopTest, DrawsBetweenLogicFrames) {
