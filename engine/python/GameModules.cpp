@@ -50,13 +50,14 @@ bool GameModules::ImportInit() {
     return false;
 }
 
-static void RemoveOthers(PyObject *module, PyObject *names) {
+static void PutBack(PyObject *module, PyObject *before) {
     PyObject *content = PyModule_GetDict(module);
     const Ref keys = Ref::Take(PyDict_Keys(content));
     for (Py_ssize_t i = 0; i < PyList_GET_SIZE(keys.Get()); ++i) {
         PyObject *name = PyList_GET_ITEM(keys.Get(), i);
-        if (!PyDict_GetItem(names, name) && PyDict_DelItem(content, name) != 0) PyErr_Clear();
+        if (!PyDict_GetItem(before, name) && PyDict_DelItem(content, name) != 0) PyErr_Clear();
     }
+    if (PyDict_Update(content, before) != 0) PyErr_Clear();
 }
 
 void GameModules::Clear() {
@@ -76,7 +77,7 @@ void GameModules::Clear() {
     const auto startupModules = std::exchange(startupModules_, {});
     for (const auto &[name, module] : modules)
         if (const auto known = startupModules.find(module.Get()); known != startupModules.end())
-            RemoveOthers(module.Get(), known->second.Get());
+            PutBack(module.Get(), known->second.Get());
 }
 
 void GameModules::ReportGarbage() {

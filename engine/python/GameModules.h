@@ -15,8 +15,8 @@ public:
     static bool SetSource(const std::string &scriptRoot);
     // False when the game's first module fails, which is logged.
     bool ImportInit();
-    // Empties all that have come since, and takes out of the others what scripts have put there, such as render.logic.
-    // What they have left behind is the garbage.
+    // Empties all that have come since, and puts the others back as they were: scripts leave render.logic there, or a
+    // sys.excepthook of their own. What they have left behind is the garbage.
     void Clear();
     static void ReportGarbage();
 

@@ -55,7 +55,7 @@ public:
             Execute("import game, gc\n"
                     "class Last(object):\n    def __del__(self): import sys; sys.modules['made_late'] = 1\n"
                     "game.last = Last()\n");
-            Execute("import math3d\nmath3d.left = game.last");
+            Execute("import math3d\nmath3d.left = math3d.vector = game.last");
             int farewells[2];
             EXPECT_EQ(pipe2(farewells, O_NONBLOCK), 0);
             Execute("import os, sys\nsys.exitfunc = lambda write = os.write: write(" + std::to_string(farewells[1]) +
@@ -65,7 +65,7 @@ public:
             EXPECT_TRUE(log.Has("Clear module \"game\""));
             EXPECT_EQ(Evaluate("Last"), "None"); // as what the console has made
             EXPECT_FALSE(log.Has("Clear module \"math3d\""));
-            EXPECT_TRUE(PyObject_HasAttrString(PyImport_AddModule("math3d"), "vector"));
+            EXPECT_EQ(Evaluate("type(__import__('math3d').vector).__name__"), "'type'");
             EXPECT_FALSE(PyObject_HasAttrString(PyImport_AddModule("math3d"), "left"));
             python::GetModule()->Release();
             char said[2];
