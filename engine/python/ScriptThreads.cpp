@@ -55,12 +55,29 @@ void GiveTurn() {
     Py_END_ALLOW_THREADS;
 }
 
+bool AreAwaited() { return std::ranges::any_of(threads, &ScriptThread::awaited); }
+
+// Python imports for one thread at a time.
+bool IsOneImporting() {
+    char name[] = "lock_held";
+    const Ref isHeld = Ref::Take(PyObject_CallMethod(PyImport_AddModule("imp"), name, nullptr));
+    PyErr_Clear();
+    return isHeld.Get() == Py_True;
+}
+
+// One that stands still in an import would have the turn for ever.
+void EndItsTurnToImport() {
+    _PyImport_ReInitLock();
+    while (_PyImport_ReleaseLock() > 0) continue; // it is this thread's now if that import had begun others
+}
+
 // A machine that stands still for some seconds takes none of them from the threads.
-void WaitForAwaited(std::chrono::milliseconds limit) {
+template <class Condition>
+void WaitWhile(Condition condition, std::chrono::milliseconds limit) {
     using Clock = std::chrono::steady_clock;
     constexpr Clock::duration longestTurn = std::chrono::milliseconds(100);
     Clock::duration left = limit;
-    while (std::ranges::any_of(threads, &ScriptThread::awaited) && left > Clock::duration::zero()) {
+    while (condition() && left > Clock::duration::zero()) {
         const auto begin = Clock::now();
         GiveTurn();
         left -= std::min(Clock::now() - begin, longestTurn);
@@ -93,8 +110,10 @@ void FollowThreads() {
 }
 
 void WaitForThreads() {
-    WaitForAwaited(std::chrono::seconds(3));
+    WaitWhile(AreAwaited, std::chrono::seconds(3));
     NameAwaited();
+    WaitWhile(IsOneImporting, std::chrono::seconds(3)); // what is left for the end may import, too
+    if (IsOneImporting()) EndItsTurnToImport();
 }
 
 void EndThreads() {
@@ -103,8 +122,8 @@ void EndThreads() {
     _Py_Ticker = 0;
     for (const ScriptThread &thread : threads) PyThreadState_SetAsyncExc(thread.id, PyExc_SystemExit);
     GiveTurn();
-    WaitForAwaited(std::chrono::seconds(1));      // for what they do in their `finally`
-    if (!threads.empty()) _PyImport_ReInitLock(); // one that stands still in an import has it for ever
+    WaitWhile(AreAwaited, std::chrono::seconds(1)); // for what they do in their `finally`
+    if (!threads.empty()) EndItsTurnToImport();
 }
 
 bool HasThreads() { return !threads.empty(); }

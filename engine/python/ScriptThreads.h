@@ -8,7 +8,8 @@ namespace kivo::python {
 // any script imports `threading`.
 void FollowThreads();
 
-// Waits some seconds for all but the daemons. Whoever then still runs is named in the log.
+// Waits some seconds for all but the daemons, and for a module that one of these imports. Whoever then still runs is
+// named in the log.
 void WaitForThreads();
 
 // Tells all that still run to end, as if they had called sys.exit().

@@ -1,5 +1,6 @@
 # A thread's import takes long: the game's frames go on. One that imports something itself has to wait for it, and the
-# log then tells for whom. It ends without one whose import never does.
+# log then tells for whom. It ends without one whose import never does, and what is left for the end may import again.
+import atexit
 import sys
 import threading
 
@@ -16,6 +17,7 @@ def init(argument):
 
 
 def start():
+    atexit.register(end)
     threading.Thread(target=load).start()
     is_importing.wait()
     render.logic = count_frames
@@ -23,6 +25,18 @@ def start():
 
 def load():
     import slow
+
+
+def load_last():
+    import sched
+    print "Nobody waits for it any more"
+
+
+def end():
+    load_last()
+    last = threading.Thread(target=load_last)
+    last.start()
+    last.join()
 
 
 def load_endless():
