@@ -79,6 +79,7 @@ public:
     // --- A frame. Without an active camera neither does anything
 
     virtual void Update(float milliseconds) = 0;
+    virtual uint32_t GetUpdateCount() const = 0; // by whomever
     // Queues a render step with all that the active camera sees. It is drawn with the frame or, in a frame that renders
     // the scene again, before that.
     virtual void Render(const SceneTarget &target = {}) = 0;

@@ -107,6 +107,7 @@ void Scene::SetListener(IListener *listener) {
 }
 
 void Scene::Update(float milliseconds) {
+    ++updateCount_;
     if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
     GraphOperation operation;
     const double now = GetClockMs();

@@ -82,6 +82,7 @@ public:
     void SetListener(IListener *listener) override;
 
     void Update(float milliseconds) override;
+    uint32_t GetUpdateCount() const override { return updateCount_; }
     void Render(const SceneTarget &target = {}) override;
     void DrawView() override;
     void EnableRender(bool enable) override { isRenderEnabled_ = enable; }
@@ -249,6 +250,7 @@ private:
     python::ScriptLink link_;
     IListener *listener_ = nullptr;
     uint16_t serial_;
+    uint32_t updateCount_ = 0;
     bool isActive_ = false;
     bool isReleased_ = false;
     bool isRenderEnabled_ = true;

@@ -11,7 +11,11 @@ namespace kivo::world2d {
 
 void SceneObj2d::Update() {
     world::IScene *scene = FindScene();
-    if (scene && !scene->IsActive()) scene->Update(float(FrameTimeControl::GetFrameTime())); // else the world does it
+    if (!scene || scene->IsActive()) return; // the world does it
+    const uint32_t count = scene->GetUpdateCount();
+    if (std::exchange(updateCount_, count) != count) return; // a script does, or another canvas
+    ++updateCount_;
+    scene->Update(float(FrameTimeControl::GetFrameTime()));
 }
 
 void SceneObj2d::Render(RenderQueue2D &queue) {

@@ -26,6 +26,8 @@ protected:
     virtual world::IScene *FindScene() = 0;
 
 private:
+    uint32_t updateCount_ = 0; // the scene's, when this one has last seen to it
+
     static inline int32_t s_count = 0, s_nextSlice = 0;
 };
 

@@ -244,18 +244,21 @@ def scenes():
     yield
     print "its scene lives:", camera.world_position != before
     heights = []
-    for is_active, is_shown in (True, False), (False, True), (True, True):
+    for is_active, views, is_updated in ((True, 0, False), (False, 1, False), (True, 1, False), (False, 2, False),
+                                         (False, 1, True)):
         room, ball = stage(0, 2.5), collision.col_object(collision.SPHERE, vector(1, 0, 0))
         ball.mass = 1
         room.scene_col.add_object(ball)
         world.set_active_scene(room if is_active else None)
-        if is_shown:
+        for view in range(views):
             put(other, world2d.sceneobj2d(room), 0, 0)
         for frame in range(10):
+            if is_updated:
+                room.update()
             yield
         heights.append(ball.position.y)
         room.destroy()
-    print "bodies fall:", heights[0] < 0, "and as fast as in the world:", heights[1] == heights[0] == heights[2]
+    print "bodies fall:", heights[0] < 0, "and as fast as in the world:", heights == heights[:1] * 5
     track = world2d.track()
     track.init_edit()
     canvas.add_object(shown)
