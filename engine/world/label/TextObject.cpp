@@ -29,7 +29,8 @@ TextObject::TextObject(std::string text, render::FontPtr font, foundation::Encod
     : text_(std::move(text)), font_(std::move(font)),
       encoding_(encoding), size_{font_->GetTextWidth(text_, 1, encoding), font_->GetHeight(1)} {}
 
-void TextObject::Draw(const render::Viewport &area) {
+void TextObject::Draw(const render::Viewport &area, Part part) {
+    if (part == Part::Background && !background_) return;
     const ISpaceNode &node = *GetSpaceNode();
     const ICamera *camera = node.GetScene()->GetActiveCamera();
     Vector2 center;
@@ -58,7 +59,7 @@ void TextObject::Draw(const render::Viewport &area) {
                                .scaleX = scale_.x,
                                .scaleY = scale_.y,
                                .encoding = encoding_};
-    font_->DrawText(text_, how, behind);
+    part == Part::Background ? font_->DrawText("", how, behind) : font_->DrawText(text_, how);
 }
 
 void TextObjectMgr::Render(const render::Viewport *viewport) {
@@ -67,7 +68,9 @@ void TextObjectMgr::Render(const render::Viewport *viewport) {
     const std::optional<render::Viewport> area = FindViewArea(viewport);
     if (!area) return;
     renderer.PushTextLayer(render::TextItem::kLabelLayer);
-    ForEachVisible(&TextObject::Draw, *area);
+    // Each texture in turn, or every label would cost two draws.
+    for (const TextObject::Part part : {TextObject::Part::Background, TextObject::Part::Text})
+        ForEachVisible(&TextObject::Draw, *area, part);
     renderer.PopTextLayer();
 }
 

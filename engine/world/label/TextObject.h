@@ -29,8 +29,9 @@ class TextObject final : public RegisteredObject<ITextObject, TextObjectRegistry
 public:
     TextObject(std::string text, render::FontPtr font, foundation::Encoding encoding);
 
+    enum class Part { Background, Text };
     // Into the current render step, unless it lies behind its scene's camera or beside the area. Hot.
-    void Draw(const render::Viewport &area);
+    void Draw(const render::Viewport &area, Part part);
 
     const char *GetText() const override { return text_.c_str(); }
     void SetColor(math3d::Color32 color) override { color_ = color; }

@@ -87,6 +87,17 @@ TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
     EXPECT_EQ(Box(), (std::array{0, 16, 4, 48}));
 }
 
+TEST_F(Labels, ALabelMoreOnTheSameBackgroundIsNoDrawMore) {
+    const auto countDraws = [&] {
+        AddText("HIH", {0, 0, 4}).SetBgnTexture(corners.get());
+        Look();
+        return rig.renderer.GetDrawCount(0);
+    };
+    const auto one = countDraws();
+    EXPECT_GT(one, 0);
+    EXPECT_EQ(countDraws(), one);
+}
+
 TEST_F(Labels, AnImageIsPlacedCroppedFlippedTurnedAndColoured) {
     using Panel = ISimUiObject;
     constexpr float kQuarter = std::numbers::pi_v<float> / 2;
