@@ -59,6 +59,7 @@ std::string Pass::GetShaderFiles() const {
 }
 
 bool Pass::MakePipeline(IApplied &device) {
+    if (IsCompiled()) return true; // without a wait for the effect's other passes
     auto &effect = static_cast<Effect &>(*GetParent()->GetParent());
     const std::lock_guard lock(effect.pipelinesLock_);
     if (pipeline_ || HasFailedOn(device)) return pipeline_ != nullptr;

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 namespace kivo::fx {
 namespace {
 
@@ -147,6 +149,28 @@ TEST(Effect, ADrawUsesWhatAnotherThreadHasMadeAhead) {
         EXPECT_EQ(drawn.empty() ? "" : drawn.front(), compiles ? "bind 4" : "") << "nothing is compiled again";
         EXPECT_THAT(log.Take(), IsEmpty());
     }
+}
+
+TEST(Effect, ADrawWaitsForNoOtherPassThatAnotherThreadMakes) {
+    struct Device : test::FakeDevice {
+        std::shared_ptr<IPipeline> CompilePipeline(const std::shared_ptr<ShaderSource> &vertex,
+                                                   const std::shared_ptr<ShaderSource> &pixel,
+                                                   PipelineContext *context) override {
+            if (isSlow) hasBegun.set_value(), mayEnd.get_future().wait();
+            return FakeDevice::CompilePipeline(vertex, pixel, context);
+        }
+        bool isSlow = false;
+        std::promise<void> hasBegun, mayEnd;
+    } device;
+    auto effect = test::MakeRichEffect();
+    effect->GetPass(1, 1)->MakePipeline(device);
+    device.isSlow = true;
+    std::thread other([&] { effect->GetPass(1, 2)->MakePipeline(device); });
+    device.hasBegun.get_future().wait();
+    const auto draw = std::async(std::launch::async, [&] { effect->ApplyPass(1, 1, &device); });
+    EXPECT_EQ(draw.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    device.mayEnd.set_value();
+    other.join();
 }
 
 TEST(Effect, APassThatHasFailedWaitsForAReasonToTryAgain) {
