@@ -6,8 +6,9 @@
 
 namespace kivo::world {
 
-// The milliseconds of IUtils, by which fades and triggers run; the machine's in a program without that service.
-inline double GetClockMs() {
+// The real time in milliseconds, which goes on while the game rests. It measures work, and what the player sees of his
+// own doing. What lasts in the world goes by Scene::GetClock, and what moves by FrameTimeControl.
+inline double GetRealMs() {
     const utils::IUtils *utils = common::g_interfaces.utils;
     return utils ? utils->GetTimeMs() : sys::GetTimeMs();
 }

@@ -15,7 +15,7 @@ constexpr math3d::Color Mix(const math3d::Color &from, const math3d::Color &to, 
 }
 
 // A value that somebody may be fading over time. `target` is what was last set, and stays when somebody wishes for
-// another value; a fade goes from `from` to `to`, and `current` is what shows. Times are the milliseconds of IUtils.
+// another value; a fade goes from `from` to `to`, and `current` is what shows. Times are those of Scene::GetClock.
 template <class Value>
 struct Transition {
     double start = 0;

@@ -2,7 +2,6 @@
 
 #include "engine/collision/ISceneCol.h"
 #include "engine/game/IGame.h"
-#include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/decal/DecalObjFactory.h"
 #include "engine/world/decal/DecalObjMgr.h"
@@ -110,9 +109,9 @@ void Scene::Update(float milliseconds) {
     ++updateCount_;
     if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
     GraphOperation operation;
-    const double now = GetClockMs();
-    look_.Step(now);
-    triggers_.Step(now);
+    if (std::isfinite(milliseconds)) clock_ += milliseconds;
+    look_.Step(clock_);
+    triggers_.Step(clock_);
     files_->UpdateLoading();
     trackedNodes_.ForEach([](NodeTracks &tracks) { tracks.Update(); });
     updatedObjects_.ForEach([](ISpaceObject &object) { object.Update(); });

@@ -69,6 +69,9 @@ public:
     OpenModels &GetOpenModels() { return ground_.openModels; }
     SkyBox *GetSkyBox() const { return look_.GetSkyBox(); }
     IListener *GetListener() const { return listener_; }
+    // The milliseconds that it has lived through: it stands while the game does or nobody updates the scene, and runs
+    // as fast as the game. Fades, waits and whatever else lasts in a scene are measured by it.
+    double GetClock() const { return clock_; }
     // What the scene draws into. Null until its first Render.
     render::ISceneContext *GetSceneContext() const;
 
@@ -258,6 +261,7 @@ private:
 
     math3d::Vector3 halfSize_;
     float defaultNear_ = 1, defaultFar_ = 10000;
+    double clock_ = 0;
     float sceneTime_ = 0;
     int minLodLevel_ = 0;
     uint8_t customFlag_ = 0;

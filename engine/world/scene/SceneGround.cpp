@@ -6,7 +6,6 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/detour/IDetourSystem.h"
 #include "engine/detour/ISceneDetour.h"
-#include "engine/framework/Clock.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
@@ -53,11 +52,11 @@ void SceneGround::ReleaseColScene() {
 
 void SceneGround::TriggerOpenModels(const AABB &box) {
     const GraphOperation operation;
-    openModels.Trigger(box, sys::GetTimeMs());
+    openModels.Trigger(box, scene_.GetClock());
 }
 
 void SceneGround::Update(float milliseconds) {
-    if (!openModels.IsEmpty()) openModels.CloseDue(sys::GetTimeMs());
+    if (!openModels.IsEmpty()) openModels.CloseDue(scene_.GetClock());
     if (colScene_ && !g_interfaces.collision->IsPhysicsThreadEnabled()) colScene_->Update(milliseconds * 0.001f);
 }
 

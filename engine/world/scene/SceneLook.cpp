@@ -1,7 +1,6 @@
 #include "engine/world/scene/SceneLook.h"
 
 #include "engine/terrain/ITerrain.h"
-#include "engine/world/WorldClock.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SkyBox.h"
@@ -61,7 +60,7 @@ void SceneLook::SelectFogShaders(int32_t modeBefore) {
 }
 
 void SceneLook::Blend(const utils::XmlDoc &target, const EnvBlendOptions &options) {
-    const double now = GetClockMs();
+    const double now = scene_.GetClock();
     blend_ = std::make_unique<EnvBlend>(scene_, target, options, now);
     if (!blend_->Step(now)) blend_.reset();
 }

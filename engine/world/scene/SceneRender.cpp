@@ -1,8 +1,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/IRenderer.h"
 #include "engine/terrain/ITerrain.h"
-#include "engine/utils/IUtils.h"
 #include "engine/utils/profiling/PerfScope.h"
+#include "engine/world/WorldClock.h"
 #include "engine/world/decal/DecalObjMgr.h"
 #include "engine/world/label/SimUiObjectMgr.h"
 #include "engine/world/label/TextObject.h"
@@ -47,8 +47,9 @@ void Scene::RenderView(const SceneTarget &target) {
 
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());
     const bool isOrtho = camera->IsOrtho();
-    // Before the lists are made, for it hides models and makes them transparent.
-    if (fader_) fader_->Step(groups_.GetAll(), common::g_interfaces.utils->GetTimeMs());
+    // Before the lists are made, for it hides models and makes them transparent. In real time, for the player may look
+    // round while the game rests.
+    if (fader_) fader_->Step(groups_.GetAll(), GetRealMs());
     view.UpdateCulling(hierarchy_, *camera, look_.environment.GetFogCullingDepth());
     view.TurnBillboards(frame);
     if (auto *decals = FindManager<DecalObjMgr>(*this)) decals->BuildVertexDecals(view.GetDecals());

@@ -1,6 +1,6 @@
 #include "engine/world/scene/SceneTriggers.h"
 
-#include "engine/world/WorldClock.h"
+#include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/trigger/SceneTrigger.h"
 
@@ -36,7 +36,7 @@ void SceneTriggers::Reset() {
 
 void SceneTriggers::UpdatePosition(const math3d::Vector3 &position) {
     GraphOperation operation;
-    const double now = GetClockMs();
+    const double now = scene_.GetClock();
     for (size_t i = 0; i < triggers_.size(); ++i)
         if (triggers_[i]->IsInside() && !triggers_[i]->Contains(position)) triggers_[i]->OnLeave(scene_, now);
     for (size_t i = 0; i < triggers_.size(); ++i) {

@@ -74,10 +74,10 @@ SceneNode *StreamedNodes::AttachChunkNode(Held<SceneNode> node) {
 void StreamedNodes::Update() {
     if (tasks_.empty() && evicted_.empty()) return;
     GraphOperation operation;
-    const double deadline = GetClockMs() + kSlice;
+    const double deadline = GetRealMs() + kSlice;
     // Under a steady stream of new nodes, the old ones must still go.
     if (!isEntryDue_) DestroySome(deadline - kSlice / 2);
-    while (!tasks_.empty() && FinishFirstTask(deadline) && GetClockMs() <= deadline) {
+    while (!tasks_.empty() && FinishFirstTask(deadline) && GetRealMs() <= deadline) {
     }
 }
 
@@ -90,7 +90,7 @@ bool StreamedNodes::FinishFirstTask(double deadline) {
     else if (!isEntryDue_ && !first.Finish(deadline))
         return false;
     // A large node takes a slice's time to enter, so that it gets a frame of its own when this one is well on.
-    isEntryDue_ = !isEntryDue_ && progress == 0 && GetClockMs() > deadline - kSlice / 2;
+    isEntryDue_ = !isEntryDue_ && progress == 0 && GetRealMs() > deadline - kSlice / 2;
     if (isEntryDue_) return false;
 
     const Held<SceneAsyncTask> task = std::move(tasks_.front());
@@ -169,7 +169,7 @@ void StreamedNodes::DestroySome(double deadline) {
             node.GetChild(uint32_t(node.GetChildCount() - 1))->Release();
         else
             evicted_.pop_back();
-        if (GetClockMs() > deadline) return;
+        if (GetRealMs() > deadline) return;
     }
 }
 

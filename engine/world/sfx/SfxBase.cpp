@@ -170,7 +170,7 @@ void SfxBase::AfterUpdate() {
 // --- The states
 
 void SfxBase::ChangeState(SfxState state) {
-    if (state == ShuttingDown) stopTime_ = GetClockMs() / 1000;
+    if (state == ShuttingDown) stopTime_ = GetRealMs() / 1000;
     if (const SfxState old = std::exchange(state_, state); old != state) OnStateChanged(old);
 }
 
@@ -199,7 +199,7 @@ void SfxBase::SetCurTime(float time) {
     if (state != state_) ChangeState(state);
 }
 
-float SfxBase::GetStopElapsed() const { return stopTime_ < 0 ? 0 : float(GetClockMs() / 1000 - stopTime_); }
+float SfxBase::GetStopElapsed() const { return stopTime_ < 0 ? 0 : float(GetRealMs() / 1000 - stopTime_); }
 
 // --- Its track
 

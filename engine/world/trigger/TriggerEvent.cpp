@@ -1,6 +1,5 @@
 #include "engine/world/trigger/TriggerEvent.h"
 
-#include "engine/render/IRenderer.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/InstanceMover.h"
 #include "engine/world/model/ModelSkeletal.h"
@@ -219,8 +218,7 @@ class SceneVisibilityEvent final : public TargetEvent {
     float rate_ = 0;
 };
 
-// Carries a model or the objects of a group along a line, round and round, while the position is inside. It keeps the
-// game's time, as who rides on them does.
+// Carries a model or the objects of a group along a line, round and round, while the position is inside.
 class SceneRouteEvent final : public TargetEvent {
     void OnEnter(Scene &, double) override { isRunning_ = true; }
     void OnLeave(Scene &, double) override { isRunning_ = false; }
@@ -228,9 +226,8 @@ class SceneRouteEvent final : public TargetEvent {
         isRunning_ = false;
         lastTime_.reset();
     }
-    bool Update(Scene &scene, double) override {
+    bool Update(Scene &scene, double now) override {
         if (!isRunning_) return false;
-        const double now = common::g_interfaces.renderer->GetFrameTime();
         const std::optional<double> before = std::exchange(lastTime_, now);
         step_ = float(now - before.value_or(now)) * 0.001f * std::bit_cast<float>(record.values[0]);
         length_ = (record.end - record.start).Length();

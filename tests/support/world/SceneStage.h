@@ -1,7 +1,5 @@
 #pragma once
 
-#include "engine/common/FrameTimeControl.h"
-#include "engine/render/IRenderer.h"
 #include "engine/utils/Utils.h"
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scenefile/ISceneFiles.h"
@@ -64,14 +62,8 @@ protected:
         return static_cast<Object *>(scene->GetObjectMgr(typeId)->FindObject(name));
     }
     int CountModels() const { return scene->GetObjectMgr(world::TypeId::kModel)->GetObjectCount(); }
-    // All clocks go on, but what animates takes its usual step.
     void Wait(double milliseconds) {
         clock.now += milliseconds;
-        FrameTimeControl &control = FrameTimeControl::Instance();
-        const double step = control.Get();
-        control.SetFixedFrameTime(float(milliseconds));
-        common::g_interfaces.renderer->UpdateFrameTime();
-        control.SetFixedFrameTime(float(step));
         scene->Update(float(milliseconds));
     }
 

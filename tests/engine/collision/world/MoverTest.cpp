@@ -144,7 +144,7 @@ TEST_P(Movers, NoGraphRaisesWhomABlowHasKilled) {
     hero.SetFlag(IModel::kEnablePhysics);
     scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
     ASSERT_TRUE(hero.IsPhysicsEnable());
-    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 7001);
+    scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
     EXPECT_EQ(Watch(hero).back(), 0);
     EXPECT_GT(PlaceOf(hero, kRoot).x, 1e30f);
     Wave(hero);

@@ -338,9 +338,9 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_EQ(audio.events.back().name, "boom");
 
     // Seven seconds later it is cleared away.
-    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 1000);
+    scene->GetOpenModels().CloseDue(scene->GetClock() + 1000);
     EXPECT_TRUE(hero.IsPhysicsEnable());
-    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 7001);
+    scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
     EXPECT_TRUE(!hero.IsPhysicsEnable() && PlaceOf(hero, kRoot).x > 1e30f);
     hero.SetPhysicsEnable(true);
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
@@ -353,7 +353,7 @@ TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
     scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
     ASSERT_TRUE(hero.IsPhysicsEnable());
     hero.SetPhysicsEnable(false);
-    scene->GetOpenModels().CloseDue(sys::GetTimeMs() + 7001);
+    scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 

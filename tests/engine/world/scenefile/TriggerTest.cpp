@@ -26,6 +26,11 @@ protected:
     }
     void Enter() { scene->UpdateTriggerPosition({100.9f, 0, 0}); }
     void Leave() { scene->UpdateTriggerPosition({101, 0, 0}); }
+    // A second while the game is paused.
+    void Rest() {
+        clock.now += 1000;
+        scene->Update(0);
+    }
 
     SceneFile file;
     SceneEnvironment &environment = scene->GetEnvironment();
@@ -36,6 +41,7 @@ TEST_F(Triggers, AmbientLightBlendsForTheFirstVisitAlone) {
     EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 1u);
     Enter();
     Wait(1000);
+    Rest();
     EXPECT_EQ(environment.ambientColor.current, (Color{1, 0.5f, 0.5f, 1}));
     EXPECT_EQ(environment.backgroundColor, kRed);
     Wait(5000), Wait(5000);
@@ -107,8 +113,10 @@ TEST_F(Triggers, AGroupFadesOutAndIn) {
     file.AddModel("red.gim", Cell(3));
     file.AddGroup("roof", {0, 1, 2});
     LoadWith(Kind::Visibility, {{"target", "roof"}});
+    FrameTimeControl::Instance().SetFixedFrameTime(0); // a look takes no time
     Enter();
     Wait(135);
+    Rest();
     EXPECT_EQ(Show().At(24, 8), Rgb(0x7F0000, 3));
     Wait(140);
     EXPECT_EQ(Row(), "...r....");
@@ -137,8 +145,7 @@ TEST_F(Triggers, ARouteCarriesModelsAndInstancesRoundAndRound) {
     Enter();
     Wait(2000);
     EXPECT_EQ(Row(), "..rrg...");
-    clock.now += 1000; // while the game is paused
-    scene->Update(0);
+    Rest();
     EXPECT_EQ(Row(), "..rrg...");
     Wait(4000 + 8000 * 3);
     EXPECT_EQ(Row(), "g.....rr");

@@ -7,7 +7,7 @@ light, wanted = list(AMBIENT["day"]), AMBIENT["day"]
 
 
 def change(hour, seconds):
-    """All but the ambient light, which `step` changes, goes by the player's clock."""
+    """All but the ambient light, which `step` changes."""
     global wanted
     wanted = AMBIENT[hour]
     assert land.scene.blend_env("wilds/%s.xml" % hour, (1, 1, 1, 1), 0, 1000 * seconds)

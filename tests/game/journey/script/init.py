@@ -116,7 +116,7 @@ def walk(number, hour):
     yield arrive()
     scout = people.Walker("the scout", "robot/robot.gim", land.station(opposite), "run", 3.6)
     for part, air in enumerate([hour, "mist", "mist", hour]):
-        hours.change(air, 5 / SPEED)
+        hours.change(air, 5)
         hero.go(land.station(first + 3 * part + 3))
         scout.go(land.station(opposite + 3 * part + 3))
         yield pass_time(19, hero.step, scout.step, follow, lambda seconds: scene.update_viewer(viewer, scout.position))

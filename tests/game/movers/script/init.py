@@ -146,6 +146,7 @@ def story():
         print "%s: %.1f m, %d steps" % (last.__name__, seen[2], seen[3])
     yield ride()
     yield pause()
+    yield clear_away()
     for one in Character.everyone:
         one.model.destroy()
 
@@ -161,6 +162,19 @@ def ride():
         start = rider.model.world_position
         yield frames(10)
         print "he %s: %.2f m" % (name, (rider.model.world_position - start).length)
+
+
+def clear_away():
+    """Whom a blow has killed lies there for seven seconds of the game's time."""
+    victim = Character().model
+    victim.flag = world.ENABLE_PHYSICS
+    scene.explode(victim.position, 1, 1001)
+    game3d.set_scene_delta_time(100)
+    lying = 0
+    while victim.physics_enable:
+        lying += 1
+        yield
+    print "he lies there for %d frames of 100 ms" % lying
 
 
 def pause():

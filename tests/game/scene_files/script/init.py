@@ -70,6 +70,11 @@ def environments():
     yield tell("at night")
     show("scene.blend_env('rain.xml', (1, 1), 0, 50)")
     show("scene.blend_env('rain.xml', (1, 1, 1, 1), 0, 50), scene.blend_env('lamp.xml', (1, 1, 1, 1), 0, 50)")
+    game3d.set_global_speed_rate(0)
+    for frame in range(9):
+        yield
+    print "the weather changes while the game rests:", scene.get_weather_info() == (0.5, 0, 0)
+    game3d.set_global_speed_rate(1)
     while scene.get_weather_info() != (0.5, 0, 0):
         yield
 
