@@ -124,6 +124,7 @@ void World::ReadSettings(const utils::XmlDoc *config) {
         bool &value = g_worldSettings.*entry.value;
         (*config)->GetAttributeBool(entry.section, entry.name, value, bool(value));
     }
+    if ((*config)->HasAttribute("render", "EnableShadowMap")) g_worldSettings.shadowMapChoice = ShadowMapChoice::Made;
     for (const auto &[name, value] : kShadowDepths)
         (*config)->GetAttributeFloat("render", name, g_worldSettings.*value, float(g_worldSettings.*value));
     ReadSort(*config, "PerspectCameraSort", g_worldSettings.perspectCameraSort);
@@ -169,6 +170,7 @@ void World::EnableGpuSkin(bool enable) {
 }
 
 void World::EnableShadowMap(bool enable) {
+    g_worldSettings.shadowMapChoice = ShadowMapChoice::Made;
     g_interfaces.renderer->EnableShadowMap(enable);
     ModelFactory::Instance().UpdateShadowReceivers();
 }

@@ -13,6 +13,10 @@ class ISpaceNode;
 
 enum class TransparentSort : int32_t { ByDistance = 0, ByDepth = 1 }; // any other number sorts by distance
 
+// Whether kivo.xml or a script has said if there are shadow maps. While none has, a script may wait for shadows in
+// vain.
+enum class ShadowMapChoice : uint8_t { None, NoneButWanted, Made };
+
 // From the section "world" of kivo.xml, and from scripts.
 struct WorldSettings {
     bool updateNormals = true;
@@ -34,6 +38,7 @@ struct WorldSettings {
     bool asyncSocketLoading = false;
     float explodeLowerLimit = 1000; // an impulse above it breaks models open
     float shadowLightDistance = 150, shadowNearClip = 100, shadowFarClip = 400; // see ShadowDepths
+    ShadowMapChoice shadowMapChoice = ShadowMapChoice::None;
     TransparentSort perspectCameraSort = TransparentSort::ByDistance;
     TransparentSort orthoCameraSort = TransparentSort::ByDepth;
     void (*nodeMoveCallback)(ISpaceNode &node) = nullptr;

@@ -4,6 +4,7 @@
 #include "engine/script/Flag.h"
 #include "engine/script/Mistakes.h"
 #include "engine/world/World.h"
+#include "engine/world/WorldState.h"
 #include "engine/world/script/PyLight.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/ScriptValues.h"
@@ -59,6 +60,11 @@ void SetAttenuation(Self<PyLight> self, PyObject *factors) {
 void SetUse(ILight &self, int32_t use, bool on) { self.SetUsage(on ? self.GetUsage() | use : self.GetUsage() & ~use); }
 
 void EnableShadow(ILight &self, Flag on) {
+    ShadowMapChoice &choice = g_worldSettings.shadowMapChoice;
+    if (on && self.GetType() == LightType::Spot)
+        WarnAuthor("a spot throws no shadow: only other lights do");
+    else if (on && choice == ShadowMapChoice::None)
+        choice = ShadowMapChoice::NoneButWanted;
     SetUse(self, LightUse::kShadow, on);
     self.SetShadowMapEnable(on);
 }

@@ -1,5 +1,6 @@
 #include "engine/world/shadow/ShadowMapDependency.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/render/shadow/IShadowMap.h"
@@ -83,6 +84,14 @@ private:
     }
 };
 
+// A game may make its lights before it reads the player's choice: so they are not told of until one is drawn.
+void WarnOfNoMaps() {
+    ShadowMapChoice &choice = g_worldSettings.shadowMapChoice;
+    if (choice != ShadowMapChoice::NoneButWanted) return;
+    choice = ShadowMapChoice::Made;
+    common::LogWarning("a light is to throw shadows, but kivo.xml has no <render EnableShadowMap=\"true\"/>");
+}
+
 } // namespace
 
 std::unique_ptr<ShadowMapDependency> ShadowMapDependency::Create(ILight &light) {
@@ -92,8 +101,9 @@ std::unique_ptr<ShadowMapDependency> ShadowMapDependency::Create(ILight &light) 
 }
 
 void ShadowMapDependency::Render() {
+    if (!light_.IsEnable()) return;
     render::IShadowMap *map = light_.GetRenderLight().GetShadowMap();
-    if (!map || !light_.IsEnable()) return;
+    if (!map) return WarnOfNoMaps();
     render::ISceneContext &context = *map->GetSceneContext();
     context.Reset();
     if (Prepare(*Scene::Of(light_.GetSpaceNode()->GetScene()), *context.GetCamera())) casters_.Render(context);
