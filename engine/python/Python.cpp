@@ -108,6 +108,7 @@ void Python::Update() {
     }
     debugging_.RunInput();
     CallModuleFunction("render", "logic", nullptr, nullptr, "()");
+    TellRepeatedErrors(Repeated::Due);
     for (; g_scriptErrorCount > 0; --g_scriptErrorCount)
         if (g_interfaces.game) g_interfaces.game->PostError("SCRIPT ERROR");
 }
@@ -209,6 +210,7 @@ void Python::Release() {
     LeaveSandbox();
     isStarted_ = hasThreads_ = false;
     EndDroppedObjects();
+    TellRepeatedErrors(Repeated::All);
     EndScriptOutput();
     if (!HasThreads()) { // else it would be taken apart under them; without its lock they stand still
         // It would wait for threads without a limit, and run once more what scripts have left for the end.

@@ -7,6 +7,7 @@
 #include "engine/script/Value.h"
 
 #include <frameobject.h>
+#include <ranges>
 
 namespace kivo::python {
 
@@ -60,29 +61,55 @@ bool TakeSystemExit() {
     return true;
 }
 
+// The calls of a traceback, the outermost first.
+std::vector<const PyTracebackObject *> GetCalls(const Ref &traceback) {
+    std::vector<const PyTracebackObject *> calls;
+    if (!PyTraceBack_Check(traceback.Get())) return calls;
+    auto *call = reinterpret_cast<const PyTracebackObject *>(traceback.Get());
+    for (; call; call = call->tb_next) calls.push_back(call);
+    return calls;
+}
+
+// The same lines, without the variables of their calls: those would keep alive whatever the game drops.
+Ref CopyLines(const Ref &traceback) {
+    for (const PyTracebackObject *call : GetCalls(traceback) | std::views::reverse) {
+        const PyCodeObject *code = call->tb_frame->f_code;
+        const Ref line = Ref::Take(reinterpret_cast<PyObject *>(PyCode_NewEmpty(
+            PyString_AS_STRING(code->co_filename), PyString_AS_STRING(code->co_name), call->tb_lineno)));
+        const Ref names = Ref::Take(PyDict_New());
+        if (!line || !names) break;
+        for (const char *name : {"__name__", "__loader__"}) // by which the line's text is found
+            if (PyObject *value = PyDict_GetItemString(call->tb_frame->f_globals, name))
+                PyDict_SetItemString(names.Get(), name, value);
+        PyFrameObject *frame =
+            PyFrame_New(_PyThreadState_Current, reinterpret_cast<PyCodeObject *>(line.Get()), names.Get(), nullptr);
+        if (!frame) break;
+        Py_CLEAR(frame->f_back); // the call that runs, and its variables
+        PyTraceBack_Here(frame);
+        Py_DECREF(frame);
+    }
+    return Exception::Fetch().traceback;
+}
+
+Repetitions &GetRepetitions() {
+    static auto &repetitions = *new Repetitions;
+    return repetitions;
+}
+
 // Whether all of the error is to be told. One that a callback raises in every frame is only counted.
 bool IsNews(const Exception &error) {
     std::string text = PyExceptionClass_Check(error.type.Get()) ? PyExceptionClass_Name(error.type.Get()) : "";
     text.erase(0, text.rfind('.') + 1);
-    std::string calls = text, place;
     if (const Ref value = Ref::Take(PyObject_Str(error.GetReadableValue().Get())))
         text += ": "s + PyString_AS_STRING(value.Get());
     PyErr_Clear();
-    PyObject *traceback = error.traceback.Get();
-    const auto *call = PyTraceBack_Check(traceback) ? reinterpret_cast<PyTracebackObject *>(traceback) : nullptr;
-    for (; call; call = call->tb_next) {
-        place = PyString_AS_STRING(call->tb_frame->f_code->co_filename) + ", line "s + std::to_string(call->tb_lineno);
+    std::string place, calls;
+    for (const PyTracebackObject *call : GetCalls(error.traceback)) {
+        place = PyString_AS_STRING(call->tb_frame->f_code->co_filename) + ", line "s + std::to_string(call->tb_lineno) +
+                ": ";
         calls += place;
     }
-    // The digits may differ in each frame, and so may all of the text.
-    std::string key = text;
-    std::erase_if(key, [](char letter) { return letter >= '0' && letter <= '9'; });
-    static auto &texts = *new Repetitions, &places = *new Repetitions(5);
-    const auto now = std::chrono::steady_clock::now();
-    std::optional<int> times = texts.Count(key + calls, now);
-    if (times == 0) times = places.Count(calls, now);
-    if (times && *times > 0) PySys_WriteStderr("%s: %.500s: again, %d times\n", place.c_str(), text.c_str(), *times);
-    return times == 0;
+    return GetRepetitions().IsNews(calls, place + text, std::chrono::steady_clock::now());
 }
 
 void WriteBanner() {
@@ -98,7 +125,7 @@ void Print(LastError last, bool hasBanner) {
     if (last == LastError::Keep) {
         SetSystemObject("last_type", error.type);
         SetSystemObject("last_value", error.value);
-        SetSystemObject("last_traceback", error.traceback);
+        SetSystemObject("last_traceback", CopyLines(error.traceback));
     }
     const Ref hook = Ref::Share(GetSystemObject("excepthook"));
     const bool isOwnHook = hook.Get() != GetSystemObject("__excepthook__"); // the game's, which hears of every error
@@ -134,6 +161,13 @@ bool CheckScriptError() {
     Print(LastError::Keep, true); // through sys.stderr, which leads to the log
     ++g_scriptErrorCount;
     return true;
+}
+
+void TellRepeatedErrors(Repeated which) {
+    const auto now = which == Repeated::All ? Repetitions::Time::max() : std::chrono::steady_clock::now();
+    for (const auto &[text, times, isSameText] : GetRepetitions().TakeCounts(now))
+        PySys_WriteStderr(isSameText ? "%.800s: again, %d times\n" : "%.800s: the last of %d more from this line\n",
+                          text.c_str(), times);
 }
 
 std::string DescribeLastError() {

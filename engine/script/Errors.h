@@ -14,7 +14,8 @@ inline constexpr int kScriptChannel = 13;
 inline int g_scriptErrorCount = 0;
 
 // Takes the pending exception away: writes it to the log with its stack and counts it. One that comes again and again
-// is written once, and then how often it has come. SystemExit asks the game to end. False when there was none.
+// is written once, and then TellRepeatedErrors tells how often it has come. SystemExit asks the game to end. False when
+// there was none.
 bool CheckScriptError();
 // For what has no binding around it, such as an event: runs it, and does the same with what it raises.
 template <class Run>
@@ -25,7 +26,10 @@ void CheckRaised(Run run) {
         CheckScriptError();
     }
 }
-// Whether an exception becomes sys.last_value, or that stays as it is.
+// In each frame, and at the end for all that are still counted.
+enum class Repeated { Due, All };
+void TellRepeatedErrors(Repeated which);
+// Whether an exception becomes sys.last_value, or that stays as it is. Its lines are kept without the calls' variables.
 enum class LastError { Keep, Leave };
 // The newest exception that has become sys.last_value, as the interpreter tells of it; the last lines when it is long.
 std::string DescribeLastError();

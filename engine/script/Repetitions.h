@@ -2,40 +2,60 @@
 
 #include <chrono>
 #include <map>
-#include <optional>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace kivo::python {
 
-// What comes again and again, as in every frame, is told in full once, or a few times, and then counted. After a pause
-// it is news again.
+// Which errors are told in full. What comes again and again, as in every frame, is told once and then counted. So is
+// what one place has to say beyond ten different texts. After a pause it is news again.
 class Repetitions {
 public:
     using Time = std::chrono::steady_clock::time_point;
     static constexpr std::chrono::seconds kPause{1}, kRhythm{10};
+    static constexpr int kTextsOfPlace = 10;
 
-    explicit Repetitions(int toldInFull = 1) : toldInFull_(toldInFull) {}
+    struct Count {
+        std::string text; // the newest
+        int times;        // since it was last told
+        bool isSameText;
+    };
 
-    // What to tell of it: all for 0, how often it has come again for another number, else nothing.
-    std::optional<int> Count(const std::string &text, Time now) {
+    bool IsNews(const std::string &place, const std::string &text, Time now) {
+        return entries_[{place, text}].Admit(1, text, now) && entries_[{place, ""}].Admit(kTextsOfPlace, text, now);
+    }
+    // What has been counted: at once when it has stopped, else every ten seconds.
+    std::vector<Count> TakeCounts(Time now) {
+        std::vector<Count> counts;
+        for (auto &[key, entry] : entries_) {
+            if (entry.counted == 0 || (now - entry.last <= kPause && now - entry.told < kRhythm)) continue;
+            counts.push_back({entry.text, std::exchange(entry.counted, 0), !key.second.empty()});
+            entry.told = now;
+        }
         std::erase_if(entries_, [&](const auto &entry) { return now - entry.second.last > kPause; });
-        const auto [found, isNew] = entries_.try_emplace(text, Entry{now, now});
-        if (isNew) return 0;
-        Entry &entry = found->second;
-        entry.last = now;
-        if (++entry.times < toldInFull_) return 0;
-        if (now - entry.told < kRhythm) return std::nullopt;
-        entry.told = now;
-        return entry.times;
+        return counts;
     }
 
 private:
     struct Entry {
+        bool Admit(int most, const std::string &newest, Time now) {
+            if (now - std::exchange(last, now) > kPause) admitted = 0;
+            if (admitted == most) {
+                ++counted;
+                text = newest;
+                return false;
+            }
+            ++admitted;
+            told = now;
+            return true;
+        }
+
         Time last, told;
-        int times = 0;
+        int admitted = 0, counted = 0;
+        std::string text;
     };
-    const int toldInFull_;
-    std::map<std::string, Entry> entries_;
+    std::map<std::pair<std::string, std::string>, Entry> entries_;
 };
 
 } // namespace kivo::python

@@ -1,3 +1,4 @@
+#include "engine/script/Errors.h"
 #include "tests/engine/python/Host.h"
 
 using namespace kivo;
@@ -70,22 +71,53 @@ TEST_F(PythonTest, WhatAGameDoesNotHave) {
 }
 
 TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
-    EXPECT_EQ(Execute("import game\nframe = 0\n"
+    EXPECT_EQ(Execute("import game\n"
                       "def fail():\n"
-                      "    global frame\n"
-                      "    frame += 1\n"
-                      "    raise ValueError('in frame %d' % frame)\n"
+                      "    raise ValueError('in frames')\n"
                       "game.fail_in_frames = fail\n"),
               "");
     for (int i = 0; i < 3; ++i) python.CallModuleFunction("game", "fail_in_frames", nullptr, nullptr, "()");
-    EXPECT_THAT(Printed(), Contains("ValueError: in frame 1"));
+    EXPECT_THAT(Printed(), Contains("ValueError: in frames"));
     EXPECT_THAT(Printed(), Contains(HasSubstr("ValueError")).Times(1));
-    EXPECT_THAT(Printed(), Contains(HasSubstr("line 6, in fail")));
+    EXPECT_THAT(Printed(), Contains(HasSubstr("line 3, in fail")));
     EXPECT_TRUE(host.game.errors.empty());
     python.Update();
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR", "SCRIPT ERROR"));
     python.Update();
     EXPECT_EQ(host.game.errors.size(), 3u);
+    python::TellRepeatedErrors(python::Repeated::All);
+    EXPECT_THAT(Printed(), Contains("<string>, line 3: ValueError: in frames: again, 2 times"));
+}
+
+// Neither the calls that have ended, with all that their variables lead to, nor the one that runs on.
+TEST_F(PythonTest, AnErrorThatHasBeenToldKeepsNothingAlive) {
+    ASSERT_EQ(Execute("import game, sys, _weakref\n"
+                      "class Level(object):\n"
+                      "    def fail(self):\n"
+                      "        own = self\n"
+                      "        (lambda: own.missing)()\n"
+                      "def play():\n"
+                      "    level = Level()\n"
+                      "    game.level = _weakref.ref(level)\n"
+                      "    game.fail_in_level = level.fail\n"
+                      "    game.call_back()\n"
+                      "    del game.fail_in_level\n"),
+              "");
+    static PyMethodDef callBack = {"call_back",
+                                   [](PyObject *, PyObject *) {
+                                       python::Python::Instance().CallModuleFunction("game", "fail_in_level", nullptr,
+                                                                                     nullptr, "()");
+                                       return python::Ref::Share(Py_None).Release();
+                                   },
+                                   METH_NOARGS};
+    const python::Ref function = python::Ref::Take(PyCFunction_New(&callBack, nullptr));
+    PyObject_SetAttrString(PyImport_AddModule("game"), "call_back", function.Get());
+    EXPECT_EQ(Execute("play()"), "");
+    EXPECT_EQ(Evaluate("game.level()"), "None");
+    EXPECT_THAT(python.DescribeLastError(), testing::ContainsRegex("line 5, in fail\n.*line 5, in <lambda>\n"
+                                                                   "AttributeError: 'Level' object has no"));
+    EXPECT_EQ(Evaluate("sorted(sys.last_traceback.tb_next.tb_frame.f_locals)"), "['__name__']");
+    python.Update();
 }
 
 TEST_F(PythonTest, BrokenObjectsAreFound) {

@@ -2,33 +2,78 @@
 
 #include <gmock/gmock.h>
 
+#include <numeric>
+
 using kivo::python::Repetitions;
 using namespace std::chrono_literals;
 
-// A callback that fails 60 times a second, for 25 seconds.
-TEST(Repetitions, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
-    Repetitions repetitions;
-    Repetitions::Time now;
-    std::vector<int> told;
-    for (int frame = 0; frame < 25 * 60; ++frame, now += 16667us)
-        if (const auto times = repetitions.Count("error", now)) told.push_back(*times);
-    EXPECT_THAT(told, testing::ElementsAre(0, testing::AllOf(testing::Ge(599), testing::Le(601)),
-                                           testing::AllOf(testing::Ge(1199), testing::Le(1202))));
-    EXPECT_EQ(repetitions.Count("other", now), 0);
-}
+namespace {
 
-TEST(Repetitions, WhatComesNowAndThenIsToldInFullEachTime) {
-    Repetitions repetitions;
-    Repetitions::Time now;
-    for (int click = 0; click < 3; ++click, now += 2s) {
-        EXPECT_EQ(repetitions.Count("error", now), 0);
-        EXPECT_EQ(repetitions.Count("error", now), std::nullopt);
+class RepetitionsTest : public testing::Test {
+protected:
+    // One frame, in which these errors come from one place.
+    void Raise(const std::vector<std::string> &texts) {
+        for (const std::string &text : texts)
+            if (repetitions.IsNews("place", text, now)) told.push_back(text);
+        Pass(16667us);
     }
+    void Pass(Repetitions::Time::duration time) {
+        now += time;
+        for (const Repetitions::Count &count : repetitions.TakeCounts(now)) {
+            counts.push_back(count.times);
+            counted += (count.isSameText ? "again " : "last ") + count.text + "; ";
+        }
+    }
+
+    Repetitions repetitions;
+    Repetitions::Time now;
+    std::vector<std::string> told;
+    std::vector<int> counts;
+    std::string counted;
+};
+
+using testing::ElementsAre;
+
+} // namespace
+
+// For 25 seconds, 60 times in each.
+TEST_F(RepetitionsTest, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
+    for (int frame = 0; frame < 25 * 60; ++frame) Raise({"error"});
+    EXPECT_THAT(told, ElementsAre("error"));
+    EXPECT_THAT(counts, ElementsAre(testing::AllOf(testing::Ge(598), testing::Le(601)), testing::Ge(598)));
+    Pass(2s);
+    EXPECT_EQ(std::accumulate(counts.begin(), counts.end(), 1), 25 * 60);
+    EXPECT_EQ(counted, "again error; again error; again error; ");
+    Pass(20s);
+    EXPECT_EQ(counts.size(), 3u);
 }
 
-TEST(Repetitions, AFewMayBeToldInFull) {
-    Repetitions repetitions(3);
-    std::vector<std::optional<int>> told;
-    for (int call = 0; call < 5; ++call) told.push_back(repetitions.Count("error", {}));
-    EXPECT_THAT(told, testing::ElementsAre(0, 0, 0, std::nullopt, std::nullopt));
+TEST_F(RepetitionsTest, WhatComesNowAndThenIsToldInFullEachTime) {
+    for (int click = 0; click < 3; ++click) {
+        Raise({"error", "error"});
+        Pass(2s);
+    }
+    EXPECT_THAT(told, ElementsAre("error", "error", "error"));
+    EXPECT_THAT(counts, ElementsAre(1, 1, 1));
+}
+
+TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
+    std::vector<std::string> texts;
+    for (int item = 0; item < 14; ++item) texts.push_back("no item " + std::to_string(item));
+    Raise(texts);
+    texts.resize(10);
+    EXPECT_EQ(told, texts);
+    EXPECT_TRUE(repetitions.IsNews("elsewhere", "no item 13", now));
+    Pass(2s);
+    EXPECT_THAT(counts, ElementsAre(4));
+    EXPECT_EQ(counted, "last no item 13; ");
+}
+
+// A game that ends waits for no pause.
+TEST_F(RepetitionsTest, AtTheEndAllCountsAreTaken) {
+    Raise({"error", "error", "error"});
+    EXPECT_THAT(counts, ElementsAre());
+    const auto last = repetitions.TakeCounts(Repetitions::Time::max());
+    ASSERT_EQ(last.size(), 1u);
+    EXPECT_EQ(last[0].times, 2);
 }

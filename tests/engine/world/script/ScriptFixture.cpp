@@ -44,9 +44,8 @@ from math3d import matrix, vector
 from fake import create_async, model
 
 errors = []
-def remember(kind, value, traceback, errors=errors, sys=sys):
+def remember(kind, value, traceback, errors=errors):
     errors.append(kind.__name__)
-    sys.last_traceback = None
 sys.excepthook = remember
 
 def xyz(v):

@@ -22,6 +22,9 @@ class Level(object):
     def hear(self, *arguments):
         pass
 
+    def fail(self):
+        raise ValueError("on purpose")
+
 
 def init(argument):
     surface.load_plugins()
@@ -93,7 +96,7 @@ def contents():
 
 def callbacks():
     """What calls a method of its level's, where no member of its own type ties the two."""
-    import _timer, world
+    import _timer, game3d, world
 
     def moving(level):
         scene, model = world.scene(), world.model("robot/robot.gim", None)
@@ -111,6 +114,10 @@ def callbacks():
         model.get_animator().SetAnimationTree(tree)
         return model, leaf
 
+    def failed(level):
+        game3d.delay_exec(0, Level.fail, (level,))
+        return world.model("robot/robot.gim", None)
+
     def outside(level):
         model = world.model("robot/robot.gim", None)
         model.lod_callback = level.hear
@@ -119,7 +126,7 @@ def callbacks():
     def timed(level):
         return _timer.WeakTimerPersist(9, level.hear)
 
-    return [moving, animated, outside, timed]
+    return [moving, animated, failed, outside, timed]
 
 
 def drop():

@@ -1,6 +1,7 @@
 # What authors do wrong, one after the other. The terminal has a line for each, with the place where that helps.
 import audio
 import game3d
+import re
 import render
 import sys
 import traceback
@@ -61,6 +62,18 @@ def wrong_names():
     light.enable = False
     light.enable = 1
     print "lit:", light.enable
+    scene.create_light(world.LIGHT_TYPE_SPOT).enable_shadow = True
+
+
+def lost_shadow():
+    import world
+    scene = world.scene()
+    scene.create_camera(True)
+    world.set_active_scene(scene)
+    scene.create_light(world.LIGHT_TYPE_DIRECTION).enable_shadow = True
+    yield
+    yield
+    world.set_active_scene(None)
 
 
 def wrong_numbers():
@@ -124,7 +137,7 @@ class Terminal(list):
 
 
 def fail_in_every_frame():
-    """What a callback raises again and again is not told in full each time."""
+    """What a callback raises again and again is not told in full each time, but none is lost."""
     import physics2d
     from math3d import vector2
     from zidaruz import cc
@@ -150,14 +163,41 @@ def fail_in_every_frame():
     game3d.activate_timer(timer, True)
     render.render, render.post_logic = failing("render"), failing("post_logic")
     log, sys.stderr = sys.stderr, Terminal()
-    while len(calls) < 5 or min(calls.values()) < 9:
+    while len(calls) < 5 or min(calls.values()) < 15:
         flat.update(0.02)
         yield
-    told, sys.stderr = "".join(sys.stderr), log
     render.render = render.post_logic = None
     node.unschedule("")
     game3d.unregister_timer(timer)
-    print "counted:", [name for name in sorted(calls) if told.count("ValueError: " + name) < calls[name]]
+
+    def told(form):
+        return re.findall("(?m)" + form, "".join(sys.stderr))
+
+    while len(told("^ValueError")) + sum(map(int, told(r": ValueError: .* (\d+) (?:times|more)"))) < sum(calls.values()):
+        yield
+    names = [name for name in sorted(calls) if len(told("^ValueError: " + name)) < calls[name]]
+    sys.stderr = log
+    print "counted:", names
+
+
+def missing_items():
+    def need(number):
+        raise KeyError("item %d is not in items.xml" % number)
+
+    for number in 3, 17, 20:
+        game3d.delay_exec(0, need, (number,))
+    yield
+    yield
+
+
+def last_words():
+    def fail():
+        raise ValueError("at last")
+
+    for _ in range(3):
+        game3d.delay_exec(0, fail)
+    yield
+    yield
 
 
 def unusual_errors():
@@ -183,8 +223,8 @@ def typos():
         world.sfx("typos.sfx")
 
 
-MISTAKES = (wrong_names, wrong_numbers, wrong_indices, lost_picture, lost_font, fail_in_every_frame, unusual_errors, typos,
-            wrong_scene, lost_label)
+MISTAKES = (wrong_names, lost_shadow, wrong_numbers, wrong_indices, lost_picture, lost_font, fail_in_every_frame, missing_items,
+            unusual_errors, typos, wrong_scene, lost_label, last_words)
 
 
 def story():

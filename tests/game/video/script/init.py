@@ -1,6 +1,5 @@
 # Videos as a script plays them: what is seen, heard and told.
 import os
-import sys
 import thread
 import weakref
 
@@ -127,7 +126,6 @@ def careless():
         held[0].start()
         yield done
     gone = weakref.ref(held.pop())
-    sys.last_traceback = None
     print "survived:", gone()
 
 
