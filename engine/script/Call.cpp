@@ -6,21 +6,23 @@ namespace {
 
 // The parser takes as many outputs as the format has letters for.
 template <size_t... i>
-bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
+bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs, Ref &texts,
            std::index_sequence<i...>) {
-    if (!keywords) return PyArg_ParseTuple(arguments, format, outputs[i]...);
-    return PyArg_ParseTupleAndKeywords(arguments, keywords->given, format, const_cast<char **>(keywords->names),
+    const Ref positional = EncodeTexts(arguments, format, texts);
+    if (!keywords) return PyArg_ParseTuple(positional.Get(), format, outputs[i]...);
+    const Ref named = keywords->given ? EncodeTexts(keywords->given, keywords->names, format, texts) : Ref();
+    return PyArg_ParseTupleAndKeywords(positional.Get(), named.Get(), format, const_cast<char **>(keywords->names),
                                        outputs[i]...);
 }
 
 } // namespace
 
 uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
-                        size_t count) {
+                        size_t count, Ref &texts) {
     constexpr size_t few = 4; // most calls; these travel in registers
-    const bool isParsed = count <= few
-                              ? Parse(arguments, keywords, format, outputs, std::make_index_sequence<few>())
-                              : Parse(arguments, keywords, format, outputs, std::make_index_sequence<kMaxOutputs>());
+    const bool isParsed =
+        count <= few ? Parse(arguments, keywords, format, outputs, texts, std::make_index_sequence<few>())
+                     : Parse(arguments, keywords, format, outputs, texts, std::make_index_sequence<kMaxOutputs>());
     if (!isParsed) RaisePending();
     uint32_t given = (1u << PyTuple_GET_SIZE(arguments)) - 1;
     if (keywords && keywords->given)

@@ -116,16 +116,17 @@ struct Keywords {
     const char *const *names;
 };
 
-// A bit for each parameter that was given, the first one's lowest.
+// A bit for each parameter that was given, the first one's lowest. `texts` keeps what the outputs borrow beyond the
+// arguments themselves.
 uint32_t ParseArguments(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs,
-                        size_t count);
+                        size_t count, Ref &texts);
 
 template <class... T>
-[[gnu::always_inline]] inline void Parse(PyObject *arguments, const Keywords *keywords,
+[[gnu::always_inline]] inline void Parse(PyObject *arguments, const Keywords *keywords, Ref &texts,
                                          typename Value<T>::Slot &...slots) {
     void *outputs[kMaxOutputs], **next = outputs;
     (slots.Fill(next), ...);
-    uint32_t given = ParseArguments(arguments, keywords, kFormat<T...>.text, outputs, size_t(next - outputs));
+    uint32_t given = ParseArguments(arguments, keywords, kFormat<T...>.text, outputs, size_t(next - outputs), texts);
     ((slots.Check(given & 1), given >>= 1), ...);
 }
 
@@ -147,11 +148,12 @@ private:
     template <class Target, class F>
     static PyObject *Run(F function, PyObject *self, PyObject *arguments, const Keywords *keywords,
                          typename Value<A>::Slot &&...slots) {
+        Ref texts;
         if constexpr (std::is_void_v<Error>) {
-            Parse<A...>(arguments, keywords, slots...);
+            Parse<A...>(arguments, keywords, texts, slots...);
         } else {
             try {
-                Parse<A...>(arguments, keywords, slots...);
+                Parse<A...>(arguments, keywords, texts, slots...);
             } catch (const ScriptException &) {
                 RaiseInstead(Error());
             }

@@ -114,7 +114,7 @@ int ToBool(PyObject *value, bool &out, const char *label) {
 }
 
 int ToString(PyObject *value, std::string &out, const char *label) {
-    Ref text = Ref::Take(PyObject_Str(value));
+    const Ref text = Ref::Take(PyUnicode_Check(value) ? PyUnicode_AsUTF8String(value) : PyObject_Str(value));
     if (!text) return Refuse(label, " must be set to a string.");
     out.assign(PyString_AS_STRING(text.Get()), size_t(PyString_GET_SIZE(text.Get())));
     return 0;
@@ -141,8 +141,13 @@ std::u16string ToUtf16(std::span<const Py_UNICODE> characters) {
     return result;
 }
 
+Ref ToUnicode(PyObject *value) {
+    if (!PyString_Check(value)) return Ref::Take(PyObject_Unicode(value));
+    return Ref::Take(PyUnicode_DecodeUTF8(PyString_AS_STRING(value), PyString_GET_SIZE(value), nullptr));
+}
+
 int ToWString(PyObject *value, std::u16string &out, const char *label) {
-    Ref text = Ref::Take(PyObject_Unicode(value));
+    const Ref text = ToUnicode(value);
     if (!text) return Refuse(label, " must be set to a wide string.");
     const Py_UNICODE *characters = PyUnicode_AS_UNICODE(text.Get()); // the interpreter ends them with a zero
     size_t count = 0;

@@ -32,11 +32,14 @@ int ToInt(PyObject *value, int32_t &out, const char *label);
 int ToUInt(PyObject *value, uint32_t &out, const char *label);
 int ToFloat(PyObject *value, float &out, const char *label);
 int ToDouble(PyObject *value, double &out, const char *label);
-int ToBool(PyObject *value, bool &out, const char *label); // an int or a bool
-int ToString(PyObject *value, std::string &out, const char *label);
+int ToBool(PyObject *value, bool &out, const char *label);          // an int or a bool
+int ToString(PyObject *value, std::string &out, const char *label); // what str() gives; unicode becomes UTF-8
 int ToCString(PyObject *value, std::unique_ptr<char[]> &out, const char *label);
 int ToWString(PyObject *value, std::u16string &out, const char *label); // at most 255 characters, up to the first zero
 int ToObject(PyObject *value, Ref &out);                                // None gives nothing; never fails
+
+// As unicode() has it, but a string is UTF-8. Null, with an error, when that fails.
+Ref ToUnicode(PyObject *value);
 
 // The characters of a unicode object, which have 32 bits here.
 std::u16string ToUtf16(std::span<const Py_UNICODE> characters);

@@ -144,6 +144,23 @@ struct Value<Loose<T>> {
     }
 };
 
+// Data, which is no text: a string's bytes, or those of a buffer. Letters beyond ASCII stand for no bytes here.
+struct Bytes {
+    static constexpr bool kIsQualified = true;
+    std::string_view value;
+    operator std::string_view() const { return value; }
+};
+template <>
+struct Value<Bytes> {
+    static constexpr char kFormat[] = "O";
+    // Asked for again: a later argument's script code may have changed the buffer.
+    struct Slot : detail::PlainSlot<PyObject *> {
+        void Check(bool) const { Get(); }
+        Bytes Get() const { return Read(parsed, nullptr); }
+    };
+    static Bytes Read(PyObject *value, const char *error);
+};
+
 // Something to call, borrowed; null for None.
 struct Callable {
     static constexpr bool kIsQualified = true;
@@ -157,15 +174,25 @@ struct Value<Callable> {
     static Callable Read(PyObject *value, const char *error);
 };
 
+namespace detail {
+// The arguments with UTF-8 in the place of each unicode object that the format reads as a text; `texts` keeps that.
+Ref EncodeTexts(PyObject *tuple, const char *format, Ref &texts);
+// The same for those that were given by name.
+Ref EncodeTexts(PyObject *dictionary, const char *const *names, const char *format, Ref &texts);
+} // namespace detail
+
 // The arguments as the interpreter passed them, for a function with more than one form. Parsing runs script code.
 struct Arguments {
     PyObject *tuple;
 
     Py_ssize_t Count() const { return PyTuple_GET_SIZE(tuple); }
     PyObject *operator[](Py_ssize_t index) const { return PyTuple_GET_ITEM(tuple, index); }
-    // As PyArg_ParseTuple. The first raises when the arguments do not fit, the second answers false.
-    void Parse(const char *format, ...) const;
-    bool TryParse(const char *format, ...) const;
+    // As PyArg_ParseTuple, without formats in brackets; a text is UTF-8, and lives as long as this. The first raises
+    // when the arguments do not fit, the second answers false.
+    void Parse(const char *format, ...);
+    bool TryParse(const char *format, ...);
+
+    Ref texts = {};
 };
 
 } // namespace kivo::python

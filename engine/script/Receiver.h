@@ -116,6 +116,7 @@ using ReceiverOf = Receiver<T, typename Signature<F>::Self>;
 // what `static Ref T::Wrap(IModel &)` gives; a Counted needs none, and gives a new object with a reference of its own.
 template <class T>
 struct NativeValue {
+    using Wrapper = T;
     using Native = std::remove_reference_t<decltype(NativeOf(std::declval<T &>()))>;
     static constexpr char kFormat[] = "O";
     using Slot = detail::ObjectSlot<NativeValue, Native &>;

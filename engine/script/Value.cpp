@@ -1,6 +1,13 @@
 #include "engine/script/Value.h"
 
-namespace kivo::python::detail {
+namespace kivo::python {
+
+ScriptText::ScriptText(PyObject *object) {
+    if (object && PyString_Check(object)) string_ = Ref::Share(object);
+    if (object && PyUnicode_Check(object)) string_ = Checked(PyUnicode_AsUTF8String(object));
+}
+
+namespace detail {
 
 void RequireType(bool isRight, const char *error, const char *fallback) {
     if (!isRight) Raise(PyExc_TypeError, "%s", error ? error : fallback);
@@ -37,15 +44,19 @@ bool ReadBool(PyObject *value, const char *error) {
     return value == Py_True;
 }
 
-std::string_view ReadString(PyObject *value, const char *error) {
-    RequireType(PyString_Check(value), error, "a string is required!");
-    return {PyString_AS_STRING(value), size_t(PyString_GET_SIZE(value))};
+ScriptText ReadText(PyObject *value, const char *error) {
+    ScriptText text(value);
+    RequireType(text, error, "a string is required!");
+    return text;
 }
 
 std::u16string ReadWideString(PyObject *value, const char *error) {
     RequireType(PyUnicode_Check(value) || PyString_Check(value), error, "a unicode string is required!");
-    const Ref text = Checked(PyUnicode_FromObject(value));
+    const Ref text = ToUnicode(value);
+    if (!text) RaisePending();
     return ToUtf16({PyUnicode_AS_UNICODE(text.Get()), size_t(PyUnicode_GET_SIZE(text.Get()))});
 }
 
-} // namespace kivo::python::detail
+} // namespace detail
+
+} // namespace kivo::python

@@ -29,6 +29,23 @@ struct Value {
     static_assert(!std::is_same_v<T, T>, "Scripts do not know this type: include the header that has its Value<T>");
 };
 
+// A text that a script gave: a string's bytes, or a unicode object in UTF-8, which this keeps. Null for any other
+// object, and for none. For functions that look at an object themselves:
+//
+//     if (const ScriptText path{source}) return LoadFile(path);
+class ScriptText {
+public:
+    ScriptText() = default;
+    explicit ScriptText(PyObject *object);
+
+    const char *Get() const { return string_ ? PyString_AS_STRING(string_.Get()) : nullptr; }
+    operator const char *() const { return Get(); }
+    operator std::string_view() const { return {Get(), string_ ? size_t(PyString_GET_SIZE(string_.Get())) : 0}; }
+
+private:
+    Ref string_;
+};
+
 namespace detail {
 
 template <class T>
@@ -81,7 +98,7 @@ int32_t ReadInt(PyObject *value, const char *error);
 uint32_t ReadUInt(PyObject *value, const char *error);
 uint64_t ReadBits(PyObject *value, const char *error);
 bool ReadBool(PyObject *value, const char *error);
-std::string_view ReadString(PyObject *value, const char *error);
+ScriptText ReadText(PyObject *value, const char *error);
 std::u16string ReadWideString(PyObject *value, const char *error);
 
 template <class T>
@@ -161,14 +178,15 @@ struct Value<Long> {
     static PyObject *Make(Long number) { return PyLong_FromLongLong(number.value); }
 };
 
-// Texts are bytes. An argument of type const char * has no zero byte inside, a view may have some; both live as long as
-// the call. A null result is None.
+// Texts are UTF-8: a string's bytes as they are, and what a unicode object says. An argument of type const char * has
+// no zero byte inside, a view may have some; both live as long as the call. A null result is None. For data, which is
+// no text, see Bytes.
 template <>
 struct Value<const char *> {
     static constexpr char kFormat[] = "s";
     using Slot = detail::PlainSlot<const char *>;
     static PyObject *Make(const char *text) { return text ? PyString_FromString(text) : FromObject(nullptr); }
-    static const char *Read(PyObject *value, const char *error) { return detail::ReadString(value, error).data(); }
+    static ScriptText Read(PyObject *value, const char *error) { return detail::ReadText(value, error); }
 };
 template <>
 struct Value<char *> : Value<const char *> {};
@@ -177,17 +195,17 @@ struct Value<std::string_view> {
     static constexpr char kFormat[] = "s#";
     using Slot = detail::TextSlot<std::string_view>;
     static PyObject *Make(std::string_view text) { return FromString(text); }
-    static std::string_view Read(PyObject *value, const char *error) { return detail::ReadString(value, error); }
+    static ScriptText Read(PyObject *value, const char *error) { return detail::ReadText(value, error); }
 };
 template <>
 struct Value<std::string> : Value<std::string_view> {
     using Slot = detail::TextSlot<std::string>;
     static std::string Read(PyObject *value, const char *error) {
-        return std::string(detail::ReadString(value, error));
+        return std::string(std::string_view(detail::ReadText(value, error)));
     }
     static std::string Convert(PyObject *value, const char *label) { return detail::Convert(ToString, value, label); }
 };
-// 16-bit text is a unicode object; a string of ASCII will do for an argument.
+// 16-bit text is a unicode object; a string of UTF-8 will do for an argument.
 template <>
 struct Value<std::u16string_view> {
     static constexpr char kFormat[] = "O";

@@ -1,34 +1,12 @@
 // render.text and render.font, and the functions that make and release fonts.
 #include "engine/render/font/TextItem.h"
+#include "engine/scriptmodules/WrittenText.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/profiling/IMemMonitor.h"
 
-namespace kivo::python {
+namespace kivo::python::render_module {
 
 using foundation::Encoding;
-
-// A string, whose encoding is told beside it, or a unicode object, which needs none. It may hold zero bytes, as the
-// wide encodings do.
-struct WrittenText {
-    std::string bytes;
-    bool isUnicode = false;
-
-    Encoding GetEncoding(Encoding told) const { return isUnicode ? Encoding::Utf8 : told; }
-};
-template <>
-struct Value<WrittenText> {
-    static constexpr char kFormat[] = "O";
-    using Slot = detail::ObjectSlot<Value, WrittenText>;
-    static WrittenText Read(PyObject *value, const char *error) {
-        if (!PyUnicode_Check(value)) return {std::string(detail::ReadString(value, error))};
-        const Ref utf8 = Checked(PyUnicode_AsUTF8String(value));
-        return {std::string(detail::ReadString(utf8.Get(), error)), true};
-    }
-};
-
-} // namespace kivo::python
-
-namespace kivo::python::render_module {
 
 namespace {
 

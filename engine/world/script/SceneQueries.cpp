@@ -74,7 +74,8 @@ Ref PickCoarsely(IScene &scene, const math3d::Vector2 &pixel, RayOptions options
 Ref Pick(IScene &self, float x, float y, Opt<Ref> group, Opt<uint32_t> type, ScaleArg scale,
          Opt<PyObject *> includeInvisible) {
     RayOptions options = {.includeInvisible = includeInvisible != Py_False, .scale = ScaleOf(scale)};
-    if (group.value && PyString_Check(group.value.Get())) options.group = PyString_AS_STRING(group.value.Get());
+    const ScriptText name(group.value.Get()); // any other object is no group
+    options.group = name;
     if (options.group && !self.GetObjectGroup(options.group, false)) return NoHit();
     switch (PickType(type.value)) {
     case PickType::Triangles:
@@ -102,9 +103,10 @@ std::tuple<Ref, float, int32_t, int32_t> Describe(const RayHit &hit) {
 template <auto tell>
 Ref HitModelsByRay(IScene &self, RayArg start, RayArg vector, Opt<bool, true> testFaces, Opt<Ref> group,
                    Opt<bool, true> pickableOnly, ScaleArg scale) {
+    const ScriptText name = group.value ? ReadValue<const char *>(group.value.Get()) : ScriptText();
     SceneHitCollector nearest;
     self.HitModelsByRay({start, vector}, nearest,
-                        {.group = group.value ? ReadValue<const char *>(group.value.Get()) : nullptr,
+                        {.group = name,
                          .includeInvisible = true,
                          .scale = ScaleOf(scale),
                          .pickableOnly = pickableOnly,

@@ -1,5 +1,6 @@
 #include "engine/script/Flag.h"
 #include "engine/script/Module.h"
+#include "engine/script/OneOf.h"
 #include "tests/support/Script.h"
 
 using namespace kivo::python;
@@ -25,7 +26,34 @@ void InitPoint(Point &self, float x, Opt<float, 2.0f> y, std::optional<float> sc
     self = {x * scale.value_or(1), y * scale.value_or(1)};
 }
 
+// A text may go while a later argument is read, so it has to be kept by the call.
+std::string Join(const char *first, std::string_view second, Loose<int> between, OptText<"-"> last) {
+    return first + std::string(second) + std::to_string(int(between)) + last.value;
+}
+Ref JoinParsed(Arguments arguments) {
+    const char *first, *last = "-";
+    PyObject *given;
+    arguments.Parse("sO|s", &first, &given, &last);
+    return MakeTuple(first + std::string(last), Ref::Share(given));
+}
+std::string TellKind(OneOf<const char *, int, Point> given) {
+    if (const char *text = given.As<const char *>()) return text;
+    if (const auto number = given.As<int>()) return "number " + std::to_string(*number);
+    return "point " + std::to_string(int(given.As<Point>()->x));
+}
+struct Label {
+    std::string text, title;
+    void SetTitle(const char *given) { title = given; }
+};
+
 constexpr PyMethodDef kFunctions[] = {
+    Function<Join>("join", ""),
+    Function<JoinParsed>("join_parsed", ""),
+    Function<[](Bytes bytes) { return bytes.value.size(); }>("count_bytes", ""),
+    Function<TellKind>("kind", ""),
+    Function<TellKind, Arg<OneOf<const char *, int, Point>, "a name!">>("named_kind", ""),
+    Function<[](Arg<const char *, "a name!"> text) { return std::string(text.value); }>("name", ""),
+    Function<[](const std::vector<std::string> &texts) { return texts; }>("names", ""),
     Function<Echo<uint8_t>>("u8", ""),
     Function<Echo<int16_t>>("i16", ""),
     Function<Echo<uint16_t>>("u16", ""),
@@ -56,6 +84,14 @@ void CreateValuesModule() {
                             .attributes = attributes,
                             .init = Init<InitPoint, "x", "y", "scale">,
                             .text = Repr<[](const Point &self) { return std::to_string(int(self.x * 10 + self.y)); }>});
+    static constexpr Attributes<Label> labelAttributes = {
+        Field<&Label::text>("text"), Property<[](const Label &self) { return self.title; }, &Label::SetTitle>("title")};
+    AddType<Label>(module, {.name = "values.label",
+                            .attributes = labelAttributes,
+                            .init = Init<[](Label &self, const char *text, OptText<""> title) {
+                                self = {text, title.value};
+                            },
+                                         "text", "title">});
 }
 const bool usesScripts = UseInterpreter(CreateValuesModule);
 
@@ -74,6 +110,38 @@ TEST_F(Bind, NumbersAndTexts) {
         {"wide(u'a\\U0001F600\\0b'), wide('c'), len(wide(u'x' * 300))", "(u'a\\U0001f600\\x00b', u'c', 300)"},
         {"wide(5)", "TypeError: a unicode string is required!"},
         {"same(None), same([1])", "(None, [1])"},
+    });
+}
+
+// Whatever reads a text gets what the same letters in UTF-8 give; data is not guessed at.
+TEST_F(Bind, UnicodeIsUtf8) {
+    ASSERT_EQ(Execute("o, s = u'J\\xf6', 'J\\xc3\\xb6'"), "");
+    for (const char *call : {"text(%s)", "join(%s, %s, 1, %s)", "join('a', %s, 1)", "join_parsed(%s, 1, %s)",
+                             "kind(%s)", "named_kind(%s)", "name(%s)", "names([%s, 'a'])", "wide(%s)", "label(%s).text",
+                             "label('a', title=%s).title", "label(title=%s, text=%s).text", "strict(1, 1, %s)"}) {
+        std::string plain = call, unicode = call;
+        for (size_t at; (at = plain.find("%s")) != plain.npos;) plain.replace(at, 2, "s"), unicode.replace(at, 2, "o");
+        EXPECT_THAT(Evaluate(unicode), testing::HasSubstr("\\x")) << call;
+        EXPECT_EQ(Evaluate(unicode), Evaluate(plain)) << call;
+    }
+    EXPECT_EQ(Execute("a = label('')\na.text = a.title = o\nassert a.text == a.title == s"), "");
+    ExpectResults({
+        {"join_parsed(o, o)[1]", "u'J\\xf6'"}, // an object stays what it is
+        {"text(u'a\\0b')", "TypeError: argument 1 must be string without null bytes, not str"},
+        {"join('a', 'b', 1, 2)", "TypeError: argument 4 must be string, not int"},
+        {"names([1])", "TypeError: a string is required!"},
+        {"count_bytes('a\\0\\xff'), count_bytes(buffer('abc')), count_bytes(u'ab')", "(3, 3, 2)"},
+        {"count_bytes(5)", "TypeError: argument must be string or read-only buffer, not int"},
+    });
+    EXPECT_THAT(Evaluate("count_bytes(o)"), testing::StartsWith("UnicodeEncodeError"));
+}
+
+TEST_F(Bind, AnArgumentMayBeOfSeveralKinds) {
+    ExpectResults({
+        {"kind('a'), kind(''), kind(0), kind(5L), kind(point(3))", "('a', '', 'number 0', 'number 5', 'point 3')"},
+        {"kind(None)", "TypeError: a string, an int or a values.point is required!"},
+        {"kind(1 << 40)", "TypeError: a string, an int or a values.point is required!"},
+        {"named_kind(1.5)", "TypeError: a name!"},
     });
 }
 

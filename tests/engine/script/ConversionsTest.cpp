@@ -65,7 +65,7 @@ TEST(Conversions, Texts) {
     ASSERT_EQ(Execute("class Mute(object):\n    def __str__(self): raise ValueError('mute')"), "");
     ExpectReads<std::string>(ToString, {{"12", "12"},
                                         {"[1, 'a']", "[1, 'a']"},
-                                        {"u'\\u4e2d'", "TypeError: () argument 1 must be set to a string."},
+                                        {"u'\\u4e2d'", "\u4e2d"},
                                         {"Mute()", "TypeError: () argument 1 must be set to a string."}});
     std::string bytes;
     EXPECT_EQ(ToString(Make("'a\\0b'").Get(), bytes, ""), 0);
@@ -83,6 +83,8 @@ TEST(Conversions, Texts) {
     EXPECT_EQ(ToWString(Make("u'a\\U0001f600\\0b'").Get(), wide, ""), 0);
     EXPECT_EQ(wide, u"a\U0001f600");
     EXPECT_EQ(Print(Ref::Take(FromWString(wide))), "u'a\\U0001f600'");
+    EXPECT_EQ(ToWString(Make("'\\xc3\\xb6'").Get(), wide, ""), 0);
+    EXPECT_EQ(wide, u"\u00f6");
     EXPECT_EQ(ToWString(Make("'\\xff'").Get(), wide, "name"), -1);
     EXPECT_EQ(TakeError(), "TypeError: name must be set to a wide string.");
 }

@@ -104,7 +104,7 @@ TEST_F(PyObjectPlusTest, Attributes) {
     EXPECT_EQ(Execute("a.speed = 2\na.name = 'first'"), "");
     EXPECT_EQ(Evaluate("a.speed, a.name"), "(2.0, 'first')");
     EXPECT_EQ(Execute("a.speed = 'fast'"), "TypeError:  must be set to a float");
-    EXPECT_EQ(Execute("a.name = u'\\xe4'"), "TypeError: name must be set to a string.");
+    EXPECT_EQ(Execute("a.name = u'\\xe4'\nassert a.name == '\\xc3\\xa4'"), "");
     EXPECT_EQ(Execute("a.active = True"), "TypeError: Sorry, the attribute active in Node is read-only");
     EXPECT_EQ(Execute("a.other = 1"), "AttributeError: 'Node' object has no attribute 'other'");
     EXPECT_EQ(Execute("del a.speed"), "AttributeError: attributes of 'Node' objects cannot be deleted");

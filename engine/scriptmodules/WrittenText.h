@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/framework/EncodingConverter.h"
+#include "engine/script/Value.h"
+
+namespace kivo::python {
+
+// A string, whose encoding is told beside it, or a unicode object, which needs none. It may hold zero bytes, as the
+// wide encodings do.
+struct WrittenText {
+    std::string bytes;
+    bool isUnicode = false;
+
+    foundation::Encoding GetEncoding(foundation::Encoding told) const {
+        return isUnicode ? foundation::Encoding::Utf8 : told;
+    }
+};
+template <>
+struct Value<WrittenText> {
+    static constexpr char kFormat[] = "O";
+    using Slot = detail::ObjectSlot<Value, WrittenText>;
+    static WrittenText Read(PyObject *value, const char *error) {
+        return {Value<std::string>::Read(value, error), bool(PyUnicode_Check(value))};
+    }
+};
+
+} // namespace kivo::python
