@@ -30,7 +30,7 @@ struct PyAnimCtrl {
     // Of the two types that have one animation at most.
     utils::PlayClock *GetClock() const { return Model::Of(&GetModel())->GetAnimClock(AnimType(type)); }
     AnimIndex ResolveAnim(PyObject *value) const {
-        if (PyString_Check(value) && FindAnimArg(GetModel(), value) == kNoAnim)
+        if (ScriptText(value) && FindAnimArg(GetModel(), value) == kNoAnim)
             Raise(PyExc_TypeError, "anim name does not exists! model:[%s]", GetModel().GetName().c_str());
         const AnimIndex anim = ResolveAnimArg(GetModel(), value);
         if (anim == kNoAnim) Raise(PyExc_ValueError, "anim index is out of range");

@@ -4,6 +4,7 @@
 #include "engine/script/Extend.h"
 #include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/RenderValues.h"
+#include "engine/scriptmodules/WrittenText.h"
 #include "engine/world/label/SimUiObjectMgr.h"
 #include "engine/world/label/TextObject.h"
 #include "engine/world/script/PyScene.h"
@@ -38,14 +39,14 @@ NumberPair GetPair(const I &self) {
 constexpr char kDeadText[] = "Invalid textobject which has been destroyed!";
 struct PyTextObject : PyKind<PyTextObject, ITextObject, PyVisibleObject, kDeadText> {};
 
-void CreateText(PyTextObject &self, const char *text, const char *fontName, Opt<PyObject *> place,
+void CreateText(PyTextObject &self, WrittenText text, const char *fontName, Opt<PyObject *> place,
                 EncodingArg encoding) {
     RequireWorld();
     GraphOperation operation;
     IScene *scene = place.value ? &PyScene::Require(place) : nullptr;
     const render::FontPtr font = RequireFont(fontName);
-    ITextObject *object = scene ? scene->CreateTextObject(text, font, encoding)
-                                : TextObjectRegistry::Instance().Create(text, font, Encoding::Utf8);
+    ITextObject *object = scene ? scene->CreateTextObject(text.bytes, font, text.GetEncoding(encoding))
+                                : TextObjectRegistry::Instance().Create(text.bytes, font, Encoding::Utf8);
     if (!object) Raise(PyExc_RuntimeError, "The text could not be made!");
     self.Bind(*object);
 }
@@ -115,14 +116,18 @@ int32_t AddImage(Self<PySimUiObject> self, Arguments arguments) {
     return self->AddImageUi({float(left), float(top)}, {float(width), float(height)}, position, layer);
 }
 
-int32_t AddText(Panel &self, const char *text, const char *fontName, float x, float y, EncodingArg encoding) {
-    return self.AddTextUi(text, RequireFont(fontName), {x, y}, encoding, INT32_MAX);
+int32_t AddText(Panel &self, WrittenText text, const char *fontName, float x, float y, EncodingArg encoding) {
+    return self.AddTextUi(text.bytes, RequireFont(fontName), {x, y}, text.GetEncoding(encoding), INT32_MAX);
 }
 
 // Images take no text, and texts no picture.
 bool Expect(int32_t id, bool isDone) {
     if (!isDone) WarnAuthor("the simuiobject has no part %d that takes this", id);
     return isDone;
+}
+
+bool SetText(Panel &self, int32_t id, WrittenText text, EncodingArg encoding) {
+    return Expect(id, self.SetText(id, text.bytes, text.GetEncoding(encoding)));
 }
 
 template <auto set, class... Values>
@@ -178,8 +183,7 @@ void SetSpaceType(Panel &self, int32_t space) {
 constexpr Methods<PySimUiObject> kPanelMethods = {
     Method<AddImage>("add_image_ui", "add_image_ui(left, top, w, h or clip_name, posx, posy, render_order = 0) -> id"),
     Method<AddText>("add_text_ui", "add_text_ui(text, fontname, posx, posy, encoding = ENCODING_UTF8) -> id"),
-    Method<SetPart<&Panel::SetText, const char *, EncodingArg>>("set_text",
-                                                                "set_text(id, text, encoding = ENCODING_UTF8) -> bool"),
+    Method<SetText>("set_text", "set_text(id, text, encoding = ENCODING_UTF8) -> bool"),
     Method<&Panel::RemoveUi>("remove_ui", "remove_ui(id) -> bool"),
     Method<SetOfPart<&Panel::SetUiPos>>("set_ui_pos", "set_ui_pos(id, x, y) -> bool"),
     Method<SetPartColor>("set_ui_color", "set_ui_color(id, 0xAARRGGBB or (a, r, g, b)) -> bool"),

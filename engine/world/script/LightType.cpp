@@ -21,7 +21,7 @@ namespace {
 // Null for a source that gives none.
 ILight *CreateLight(PyObject *source) {
     World &world = RequireWorld();
-    if (PyString_Check(source)) return world.CreateLightFromFile(PyString_AS_STRING(source));
+    if (const ScriptText path{source}) return world.CreateLightFromFile(path);
     if (!PyInt_Check(source) || !std::in_range<int32_t>(PyInt_AS_LONG(source))) return nullptr;
     return world.CreateLight(LightType(PyInt_AS_LONG(source)));
 }

@@ -162,14 +162,9 @@ constexpr PyMethodDef kFunctions[] = {
 
 } // namespace
 
-common::Held<SharedObject> ReadSource(PyObject *source, ResType type, const char *error) {
-    if (PyString_Check(source)) {
-        game::IAsyncLoader &loader = Service<game::IAsyncLoader>::Get();
-        return common::Held<SharedObject>(
-            loader.LoadRes(PyString_AS_STRING(source), type, AsyncPriority::None, nullptr));
-    }
-    if (Instance<Resource>::Check(source)) return common::Hold(Instance<Resource>::Of(source).Get());
-    Raise(PyExc_TypeError, "%s", error);
+common::Held<SharedObject> LoadNow(const char *path, ResType type) {
+    game::IAsyncLoader &loader = Service<game::IAsyncLoader>::Get();
+    return common::Held<SharedObject>(loader.LoadRes(path, type, AsyncPriority::None, nullptr));
 }
 
 Ref CreateObjectAsync(CreationRequest request, int priority, PyObject *callback, Ref userData) {

@@ -10,8 +10,7 @@ namespace kivo::world {
 // Raises for a priority of 0 and for what cannot be called.
 python::Ref CreateObjectAsync(CreationRequest request, int priority, PyObject *callback, python::Ref userData);
 
-// What an initialiser makes its object of: a resource object, or the file with a path, which is read at once. Null when
-// that fails. Raises for anything else.
-common::Held<SharedObject> ReadSource(PyObject *source, ResType type, const char *error);
+// For initialisers, whose object is there at once. Null when that fails.
+common::Held<SharedObject> LoadNow(const char *path, ResType type);
 
 } // namespace kivo::world

@@ -40,7 +40,7 @@ AnimPlayRequest ReadMember(const PyModel &wrapper, PyObject *item, bool isShort)
 
 bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind kind, Opt<float> start, LoopFlags loop,
                    Rate rate) {
-    if (!PyInt_Check(value) && !PyString_Check(value))
+    if (!PyInt_Check(value) && !ScriptText(value))
         Raise(PyExc_TypeError, "Invalid parameter, int or string for animation name!");
     const AnimIndex anim = ExpectAnimArg(self, value);
     const PlayOptions options = {{time, TransitType(int(kind))}, start, uint32_t(int(loop)), rate};
@@ -50,10 +50,9 @@ bool PlayAnimation(IModel &self, PyObject *value, TransitTime time, TransitKind 
 bool PlayAnimGroup(IModel &self, PyObject *group, TransitTime time, TransitKind kind, Rate rate, int addType,
                    bool hasShortMembers) {
     const AnimTransit transit = {time, TransitType(int(kind))};
-    if (PyString_Check(group)) {
-        const char *name = PyString_AS_STRING(group);
+    if (const ScriptText name{group}) {
         if (AnimGroup *known = GetPlayer(self).FindAnimGroup(name); known && addType != 0) known->addAnimType = addType;
-        return Ask<&ModelSkeletal::PlayAnimGroup>(self, name, transit, float(rate));
+        return Ask<&ModelSkeletal::PlayAnimGroup>(self, name.Get(), transit, float(rate));
     }
     if (!PyList_Check(group)) Raise(PyExc_TypeError, "a string or list is required!");
     const Ref wrapper = Ref::Share(self.GetScriptObject());
@@ -181,8 +180,9 @@ float GetEventTime(IModel &self, PyObject *anim, PyObject *event) {
         const auto index = size_t(PyInt_AS_LONG(event));
         return index < events.size() ? events[index].time : 0;
     }
-    if (!PyString_Check(event)) Raise(PyExc_TypeError, "invalid event type int or string!");
-    const auto found = std::ranges::find(events, PyString_AS_STRING(event), &AnimEvent::name);
+    const ScriptText name(event);
+    if (!name) Raise(PyExc_TypeError, "invalid event type int or string!");
+    const auto found = std::ranges::find(events, name.Get(), &AnimEvent::name);
     return found == events.end() ? -1 : found->time;
 }
 bool HasEvent(IModel &self, PyObject *anim, const char *name) {

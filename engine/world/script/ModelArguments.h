@@ -19,28 +19,32 @@ inline const SkeletalAnim &GetPlayer(IModel &model) {
 // kNoAnim for a name that the model lacks, and for any other type. An index is not checked.
 inline AnimIndex FindAnimArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return AnimIndex(PyInt_AS_LONG(value));
-    return PyString_Check(value) ? GetPlayer(model).GetRig().FindAnim(PyString_AS_STRING(value)) : kNoAnim;
+    const python::ScriptText name(value);
+    return name ? GetPlayer(model).GetRig().FindAnim(name) : kNoAnim;
 }
 // Raises for those.
 inline AnimIndex ResolveAnimArg(IModel &model, PyObject *value) {
     const AnimIndex anim = FindAnimArg(model, value);
     if (anim != kNoAnim || PyInt_Check(value)) return anim;
-    if (!PyString_Check(value)) python::Raise(PyExc_TypeError, "an int or string is required!");
-    python::Raise(PyExc_TypeError, "anim name [%s] does not exists!", PyString_AS_STRING(value));
+    const python::ScriptText name(value);
+    if (!name) python::Raise(PyExc_TypeError, "an int or string is required!");
+    python::Raise(PyExc_TypeError, "anim name [%s] does not exists!", name.Get());
 }
 
 // -1 for none. An index is not checked against the count.
 inline int ResolveBoneArg(IModel &model, PyObject *value) {
     if (PyInt_Check(value)) return int(std::clamp<long>(PyInt_AS_LONG(value), -1, INT32_MAX));
-    const uint8_t bone = PyString_Check(value) ? GetPlayer(model).FindBone(PyString_AS_STRING(value)) : kNoBone;
+    const python::ScriptText name(value);
+    const uint8_t bone = name ? GetPlayer(model).FindBone(name) : kNoBone;
     return bone == kNoBone ? -1 : bone;
 }
 
 // For orders, whose author is told of what the model lacks.
 inline void WarnOfMissing(IModel &model, const char *kind, PyObject *value) {
-    const std::string name = PyString_Check(value) ? PyString_AS_STRING(value)
-                             : PyInt_Check(value)  ? std::to_string(PyInt_AS_LONG(value))
-                                                   : Py_TYPE(value)->tp_name;
+    const python::ScriptText text(value);
+    const std::string name = text                 ? text.Get()
+                             : PyInt_Check(value) ? std::to_string(PyInt_AS_LONG(value))
+                                                  : Py_TYPE(value)->tp_name;
     python::WarnAuthor("%s has no %s %s", model.GetResName().c_str(), kind, name.c_str());
 }
 inline AnimIndex ExpectAnimArg(IModel &model, PyObject *value) {
@@ -56,15 +60,15 @@ inline int ExpectBoneArg(IModel &model, PyObject *value) {
 
 // -1 for none.
 inline int FindSocket(IModel &self, PyObject *value) {
-    if (PyString_Check(value)) return Model::Of(&self)->GetSocketIndex(PyString_AS_STRING(value));
+    if (const python::ScriptText name{value}) return Model::Of(&self)->GetSocketIndex(name);
     return PyInt_Check(value) && size_t(PyInt_AS_LONG(value)) < self.GetSocketCount() ? int(PyInt_AS_LONG(value)) : -1;
 }
 // With a warning.
 inline int ResolveSocketArg(IModel &self, PyObject *value) {
     const int socket = FindSocket(self, value);
     if (socket >= 0) return socket;
-    if (PyString_Check(value))
-        python::WarnAuthor("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), PyString_AS_STRING(value));
+    if (const python::ScriptText name{value})
+        python::WarnAuthor("model[%s] doesn't have socket[%s]!", self.GetResName().c_str(), name.Get());
     else if (PyInt_Check(value))
         python::WarnAuthor("socket idx[%d] does not exists! valid index range is [0 - %d) in model [%s]",
                            int(PyInt_AS_LONG(value)), int(self.GetSocketCount()), self.GetResName().c_str());

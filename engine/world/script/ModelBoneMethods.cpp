@@ -58,9 +58,8 @@ int GetParentBone(IModel &self, int bone) {
     const std::span links = GetPlayer(self).GetRig().GetLinks();
     return size_t(bone) < links.size() && links[size_t(bone)].parent != kNoBone ? links[size_t(bone)].parent : -1;
 }
-bool HasBone(IModel &self, PyObject *name) {
-    if (!PyString_Check(name)) Raise(PyExc_TypeError, "invalid parameter!");
-    return ResolveBoneArg(self, name) >= 0;
+bool HasBone(IModel &self, Arg<const char *, "invalid parameter!"> name) {
+    return GetPlayer(self).FindBone(name.value) != kNoBone;
 }
 std::string GetBoneName(IModel &self, PyObject *bone) {
     return GetPlayer(self).GetBoneName(RequireRealBone(self, bone));
@@ -165,9 +164,8 @@ int GetSocketCount(IModel &self) { return int(self.GetSocketCount()); }
 std::string GetSocketName(IModel &self, PyObject *socket) {
     return Model::Of(&self)->GetSocket(RequireSocket(self, socket))->name;
 }
-int GetSocketIndex(IModel &self, PyObject *name) {
-    if (!PyString_Check(name)) Raise(PyExc_TypeError, "invalid parameters, must be string type!!!");
-    return FindSocket(self, name);
+int GetSocketIndex(IModel &self, Arg<const char *, "invalid parameters, must be string type!!!"> name) {
+    return Model::Of(&self)->GetSocketIndex(name.value);
 }
 std::optional<Matrix> GetSocketMatrix(IModel &self, PyObject *value, Opt<int> space) {
     const int socket = ResolveSocketArg(self, value);

@@ -117,7 +117,7 @@ void Register(IModel &self, const Condition &condition, PyObject *callback, PyOb
 }
 
 AnimIndex ReadAnim(IModel &self, PyObject *value) {
-    if (!PyInt_Check(value) && !PyString_Check(value)) Raise(PyExc_TypeError, "Invalid anim type!");
+    if (!PyInt_Check(value) && !ScriptText(value)) Raise(PyExc_TypeError, "Invalid anim type!");
     return FindAnimArg(self, value);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/math3d/AABB.h"
 #include "engine/math3d/Line.h"
 #include "engine/script/Extend.h"
+#include "engine/script/OneOf.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/world/mesh/IMeshData.h"
@@ -15,8 +16,8 @@ using namespace python;
 using math3d::Vector3;
 
 uint32_t ResolveSubmeshArg(const IModel &model, PyObject *value) {
-    if (PyString_Check(value)) {
-        const int index = model.GetSubmeshIndex(PyString_AS_STRING(value));
+    if (const ScriptText name{value}) {
+        const int index = model.GetSubmeshIndex(name);
         if (index < 0) Raise(PyExc_TypeError, "sub mesh name does not exists!");
         return uint32_t(index);
     }
@@ -38,20 +39,9 @@ SharedObject *GetResourceOf(PyObject *value) {
 
 // --- Meshes
 
-bool AddMesh(IModel &self, PyObject *source) {
-    if (PyString_Check(source)) return self.AddMeshFile(PyString_AS_STRING(source));
-    if (!Instance<Resource>::Check(source)) Raise(PyExc_TypeError, "a path or a mesh_data is required!");
-    return self.AddMesh(GetResourceOf(source));
-}
-
-bool RemoveMesh(IModel &self, PyObject *path) {
-    if (!PyString_Check(path)) Raise(PyExc_TypeError, "a path is required!");
-    return self.RemoveMesh(PyString_AS_STRING(path));
-}
-
-int GetMeshByName(const IModel &self, PyObject *path) {
-    if (!PyString_Check(path)) Raise(PyExc_TypeError, "filename must be string");
-    return self.GetMeshByName(PyString_AS_STRING(path));
+bool AddMesh(IModel &self, const OneOf<const char *, Resource> &source) {
+    if (const char *path = source.As<const char *>()) return self.AddMeshFile(path);
+    return self.AddMesh(source.As<Resource>()->Get());
 }
 
 Ref GetSubMeshes(const IModel &self, const char *path) {
@@ -158,9 +148,12 @@ int Count(const IModel &self) {
 }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<AddMesh>("add_mesh", "add_mesh(path or resource object) -> bool"),
-    Method<RemoveMesh>("remove_mesh", "remove_mesh(path) -> bool; any but the last one"),
-    Method<GetMeshByName>("get_mesh_by_name", "get_mesh_by_name(path) -> index, or -1"),
+    Method<AddMesh, Arg<OneOf<const char *, Resource>, "a path or a mesh_data is required!">>(
+        "add_mesh", "add_mesh(path or resource object) -> bool"),
+    Method<&IModel::RemoveMesh, Arg<const char *, "a path is required!">>(
+        "remove_mesh", "remove_mesh(path) -> bool; any but the last one"),
+    Method<&IModel::GetMeshByName, Arg<const char *, "filename must be string">>(
+        "get_mesh_by_name", "get_mesh_by_name(path) -> index, or -1"),
     Method<GetSubMeshes>("get_sub_meshes", "get_sub_meshes(path) -> the indices of that mesh's submeshes"),
     Method<GetResObject>("get_res_object", "get_res_object(mesh = 0) -> resource object"),
     Method<[](const IModel &self) { return std::string(self.GetResName().View()); }>("get_file_path",

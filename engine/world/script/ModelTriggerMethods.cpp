@@ -37,11 +37,11 @@ bool PlaySoundOnTrigger(ModelSkeletal &self, const char *path, PyObject *anim, c
 }
 
 bool ClearTrigger(ModelSkeletal &self, PyObject *animValue, PyObject *event, Opt<PyObject *> socket) {
-    if (event != Py_None && !PyString_Check(event)) Raise(PyExc_RuntimeError, "Invalid parameter for trigger");
+    const ScriptText name(event);
+    if (event != Py_None && !name) Raise(PyExc_RuntimeError, "Invalid parameter for trigger");
     const AnimIndex anim = FindAnimArg(self, animValue);
     if (anim == kNoAnim) return false;
-    self.ClearTrigger(anim, event == Py_None ? nullptr : PyString_AS_STRING(event),
-                      ResolveOptionalSocket(self, socket));
+    self.ClearTrigger(anim, name, ResolveOptionalSocket(self, socket));
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "engine/render/IRenderer.h"
 #include "engine/script/Extend.h"
 #include "engine/script/Flag.h"
+#include "engine/script/OneOf.h"
 #include "engine/scriptmodules/RenderValues.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/world/WorldController.h"
@@ -30,26 +31,29 @@ namespace {
 
 // --- Making
 
-common::Held<SharedObject> ReadModelSource(PyObject *source) {
-    if (const IModel *model = Instance<PyModel>::Check(source) ? Instance<PyModel>::Of(source).Get() : nullptr)
-        return common::Hold<SharedObject>(model->GetMeshData(0));
-    return ReadSource(source, ResType::Mesh, "a path, resource object or a model is required!");
+constexpr Literal kNoSource = "a path, resource object or a model is required!";
+using Source = OneOf<const char *, Resource, PyModel>;
+
+common::Held<SharedObject> LoadMesh(const Source &source) {
+    if (const char *path = source.As<const char *>()) return LoadNow(path, ResType::Mesh);
+    if (const Resource *resource = source.As<Resource>()) return common::Hold(resource->Get());
+    const IModel *model = source.As<PyModel>()->Get();
+    if (!model) Raise(PyExc_TypeError, "%s", kNoSource.text);
+    return common::Hold<SharedObject>(model->GetMeshData(0));
 }
 
-const char *DescribeSource(PyObject *source) {
-    return PyString_Check(source)             ? "from file"
-           : Instance<PyModel>::Check(source) ? "from model"
-                                              : "from resource object";
+const char *Describe(const Source &source) {
+    return source.As<const char *>() ? "from file" : source.As<PyModel>() ? "from model" : "from resource object";
 }
 
-void Create(PyModel &self, PyObject *source, PyObject *place, Opt<int>) {
+void Create(PyModel &self, Arg<Source, kNoSource> source, PyObject *place, Opt<int>) {
     RequireWorld();
     if (self.listing.HasEntered()) Raise(PyExc_RuntimeError, "A model is initialised only once!");
     if (place != Py_None && !Instance<PyScene>::Check(place)) Raise(PyExc_TypeError, "Invalid scene!");
     IScene *scene = place == Py_None ? nullptr : &ReadValue<IScene>(place);
 
-    const common::TraceLogScope trace("Creating model %s", DescribeSource(source));
-    const common::Held<SharedObject> resource = ReadModelSource(source);
+    const common::TraceLogScope trace("Creating model %s", Describe(source));
+    const common::Held<SharedObject> resource = LoadMesh(source);
     if (!resource) Raise(PyExc_RuntimeError, "Invalid model resource object!");
     GraphOperation operation;
     IModel *model = ModelFactory::Instance().CreateModel(resource.get());

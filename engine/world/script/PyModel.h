@@ -44,3 +44,5 @@ uint32_t ResolveSubmeshArg(const IModel &model, PyObject *value);
 
 template <>
 struct kivo::python::Value<kivo::world::IModel> : NativeValue<world::PyModel> {};
+template <> // dead or alive
+struct kivo::python::Value<kivo::world::PyModel> : InstanceValue<world::PyModel> {};

@@ -74,11 +74,10 @@ void SetMacros(IScene &scene, PyObject *dictionary) {
     std::vector<SceneMacro> macros;
     PyObject *key, *value;
     for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &key, &value);) {
-        if (!PyString_Check(key))
-            Raise(PyExc_TypeError, "Only PyDict with string keys can be converted to Shader Macro.");
-        if (!PyString_Check(value))
-            Raise(PyExc_TypeError, "Only PyDict with string values can be converted to Shader Macro.");
-        macros.push_back({PyString_AS_STRING(key), PyString_AS_STRING(value)});
+        const ScriptText name(key), text(value);
+        if (!name) Raise(PyExc_TypeError, "Only PyDict with string keys can be converted to Shader Macro.");
+        if (!text) Raise(PyExc_TypeError, "Only PyDict with string values can be converted to Shader Macro.");
+        macros.push_back({name.Get(), text.Get()});
     }
     scene.SetMacros(macros);
 }

@@ -36,9 +36,9 @@ std::pair<bool, Long> Load(IScene &self, PyObject *source, Opt<PyObject *> where
     }
     const Matrix placement = ReadPlacement(where);
     int32_t id = 0;
-    const bool isLoaded = streamed.value == Py_True && PyString_Check(source)
-                              ? self.GetFiles().AddSceneFile(PyString_AS_STRING(source), &id, &placement)
-                              : PyScene::LoadSource(self, source, &id, &placement);
+    const ScriptText path(source);
+    const bool isLoaded = streamed.value == Py_True && path ? self.GetFiles().AddSceneFile(path, &id, &placement)
+                                                            : PyScene::LoadSource(self, source, &id, &placement);
     return {isLoaded, Long{uint32_t(id)}};
 }
 
@@ -218,7 +218,7 @@ constexpr Attributes<PyScene> kAttributes = {
 
 bool PyScene::LoadSource(IScene &scene, PyObject *source, int32_t *id, const Matrix *placement) {
     ISceneFiles &files = scene.GetFiles();
-    if (PyString_Check(source)) return files.LoadFile(PyString_AS_STRING(source), id, placement);
+    if (const ScriptText path{source}) return files.LoadFile(path, id, placement);
     return Instance<Resource>::Check(source) && files.Load(Instance<Resource>::Of(source).Get(), id, placement);
 }
 

@@ -67,9 +67,7 @@ ISpaceObject *FindByName(IScene &self, const char *name) {
 template <uint32_t typeId, Literal method>
 ISpaceObject *FindByNameOrIndex(Self<PyScene> self, PyObject *key) {
     if (!PyInt_Check(key)) {
-        const char *name = PyString_AsString(key);
-        if (!name) RaisePending();
-        return FindByName<typeId>(*self, name);
+        return FindByName<typeId>(*self, ReadValue<const char *>(key, "an int or string is required!"));
     }
     common::LogWarning("scene.%s(idx) is very slow! scene.%s(name) is better!", method.text, method.text);
     long index = PyInt_AS_LONG(key);

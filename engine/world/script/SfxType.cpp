@@ -3,6 +3,7 @@
 #include "engine/game/FindEvent.h"
 #include "engine/render/IRenderer.h"
 #include "engine/script/Flag.h"
+#include "engine/script/OneOf.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/Services.h"
 #include "engine/scriptmodules/ResourceValues.h"
@@ -32,8 +33,16 @@ namespace {
 
 int LevelOf(std::optional<int> level) { return level.value_or(WorldController::Instance().GetSfxLevel()); }
 
-void Create(PySfx &self, PyObject *source, Opt<PyObject *> loop, Opt<bool> /*isShutDown*/, Opt<bool, true> isVisible,
-            Opt<bool> /*showsWhenShutDown*/, Opt<PyObject *> place, std::optional<int> level) {
+using Source = OneOf<const char *, Resource>;
+
+common::Held<SharedObject> LoadData(const Source &source) {
+    if (const char *path = source.As<const char *>()) return LoadNow(path, ResType::Sfx);
+    return common::Hold(source.As<Resource>()->Get());
+}
+
+void Create(PySfx &self, Arg<Source, "a path or a shared_object is required!"> source, Opt<PyObject *> loop,
+            Opt<bool> /*isShutDown*/, Opt<bool, true> isVisible, Opt<bool> /*showsWhenShutDown*/, Opt<PyObject *> place,
+            std::optional<int> level) {
     RequireWorld();
     if (self.listing.HasEntered()) Raise(PyExc_RuntimeError, "An sfx is initialised only once!");
     if (loop.value && loop.value != Py_None && !PyInt_Check(loop.value))
@@ -43,7 +52,7 @@ void Create(PySfx &self, PyObject *source, Opt<PyObject *> loop, Opt<bool> /*isS
     IScene *scene = hasScene ? &ReadValue<IScene>(place.value) : nullptr;
 
     GraphOperation operation;
-    const common::Held<SharedObject> data = ReadSource(source, ResType::Sfx, "a path or a shared_object is required!");
+    const common::Held<SharedObject> data = LoadData(source);
     ISfxBase *effect = SfxFactory::Instance().CreateFromData(data.get(), {LevelOf(level)});
     if (!effect) Raise(PyExc_RuntimeError, "sfx create error!");
     self.Bind(*effect);
@@ -161,8 +170,8 @@ const ISfxBase &RequireSubSfx(const ISfxBase &self, PyObject *key) {
     const ISfxBase *found = nullptr;
     if (PyInt_Check(key))
         found = self.GetSubSfx(int(std::clamp<long>(PyInt_AS_LONG(key), -1, INT32_MAX)));
-    else if (PyString_Check(key))
-        found = self.GetSubSfxByName(PyString_AS_STRING(key));
+    else if (const ScriptText name{key})
+        found = self.GetSubSfxByName(name);
     if (!found) Raise(PyExc_TypeError, "cannot find the child sfx");
     return *found;
 }

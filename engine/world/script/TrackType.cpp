@@ -40,7 +40,7 @@ struct PyTrack : Mortal<ITrack> {
 };
 
 TrackPtr MakeTrack(IWorld &world, PyObject *source) {
-    if (PyString_Check(source)) return world.LoadTrack(PyString_AS_STRING(source));
+    if (const ScriptText path{source}) return world.LoadTrack(path);
     const bool isTypeCode = PyInt_Check(source) && std::in_range<uint16_t>(PyInt_AS_LONG(source));
     return isTypeCode ? world.CreateTrack(TrackType(PyInt_AS_LONG(source))) : nullptr;
 }

@@ -53,7 +53,7 @@ TEST_F(ScriptScenes, FindTheirObjects) {
         {"sorted(scene.get_model(i).name for i in range(3)), scene.get_model(3), scene.get_model(-1)",
          "(['a', 'b', 'hat'], None, None)"},
         {"scene.get_model(u'hat') is hat, scene.get_model('none'), scene.get_sfx(0)", "(True, None, None)"},
-        {"scene.get_model(1.5)", "TypeError: expected string or Unicode object, float found"},
+        {"scene.get_model(1.5)", "TypeError: an int or string is required!"},
         {"scene.translate_all(vector(1, 2, 3)), xyz(hat.world_position)", "(None, (1.0, 2.0, 3.0))"},
         {"scene.translate_all(1)", "TypeError: Invalid offset type, which should be a math3d.vector3!"},
         {"scene.remove_object(b), scene.remove_object(b), hat.get_scene()", "(True, False, None)"},
@@ -82,6 +82,8 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
         {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'new'])"},
         {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // "new" is empty, and gives its place
     });
+    Expect(
+        {{"scene.add_to_group(a, u'H\\xf6hle'), scene.get_models_in_group('H\\xc3\\xb6hle') == [a]", "(True, True)"}});
     const world::IObjectGroup &group = *scene->GetObjectGroup("z", false);
     EXPECT_TRUE(group.HasProperty(world::IObjectGroup::kVisibility) &&
                 !group.GetProperty(world::IObjectGroup::kVisibility));
@@ -140,7 +142,7 @@ def tell(hit): return hit[0] and (hit[0].name, round(hit[1], 3)) + hit[2:]
         {"first.visible = False", ""},
         {"[scene.pick_ray(start, way, '', flag)[0].name for flag in False, True]", "['1', '0']"},
         {"scene.hit_models_by_ray(start, way) == tuple(row[:10])", "True"},
-        {"map(tell, scene.hit_models_by_ray_ex(start, way, True, 'g'))", "[('4', 0.245, 3, 7)]"},
+        {"map(tell, scene.hit_models_by_ray_ex(start, way, True, u'g'))", "[('4', 0.245, 3, 7)]"},
         {"[len(scene.hit_models_by_ray(beside, way, faces, None)) for faces in 1, 0]", "[0, 10]"},
         {"sorted(m.name for m in scene.aabb_cast(vector(1, 1, 35), vector(-1, -1, 15)))", "['1', '2']"},
         {"[len(scene.aabb_cast(vector(1, 1, 200), start, group)) for group in 'g', 'none']", "[1, 0]"},
@@ -170,6 +172,7 @@ TEST_F(ScriptScenes, PickUnderAPixel) {
     Expect({
         {"hit = scene.pick(x, y, 5)", ""},
         {"hit[0].name, xyz(hit[1]), hit[2], scene.pick(x, y, 'g')[0].name", "('near', (0.0, 0.0, 9.0), 3, 'far')"},
+        {"scene.pick(x, y, u'g')[0].name, scene.pick(x, y, u'\\xf6')[0]", "('far', None)"},
         {"near.visible = False", ""},
         {"scene.pick(x, y, None, 0, one, True)[0].name, scene.pick(x, y, None, 1) == (near, None, None)",
          "('far', True)"},

@@ -125,6 +125,12 @@ def labels():
                  "text.set_bgn_texture(3)", "world.textobject('a', 'plate', None)", "world.simuiobject(3)"):
         show(line)
     text.alpha = 255
+    # Unicode needs no encoding, whatever is told beside it.
+    told = [world.textobject(word, "plate", scene, encoding)
+            for word, encoding in ((u"J\xf6rg", game3d.ENCODING_GBK), ("J\xc3\xb6rg", game3d.ENCODING_UTF8))]
+    print "Jorg with its dots is as wide:", told[0].width == told[1].width
+    for label in told:
+        label.destroy()
 
     panel = world.simuiobject(render.texture_group("panel/parts.txg"), scene)
     for line in ("panel.screen_pos", "panel.space_type = 2", "panel.add_image_ui(1, 2)",
@@ -134,7 +140,7 @@ def labels():
         show(line)
     panel.space_type, panel.screen_pos = world.SIMUI_SPACE_SCREEN, (10, 10)
     panel.set_ui_color(1, (255, 0, 0, 255))
-    panel.set_ui_color(panel.add_text_ui("HI", "plate", 80, 0), GREEN)
+    panel.set_ui_color(panel.add_text_ui(u"H\xcf", "plate", 80, 0), GREEN)
     seen = yield playing.look()
     show("seen.count(0x0000ff), seen.at(12, 13), seen.count(0xff0000) > 10, seen.count(0x00ff00) > 10")
     render.release_font(font)
