@@ -78,12 +78,10 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
         {"scene.get_sfxes_in_group('z'), scene.get_objs_in_group('none')", "([], [])"},
         {"scene.set_group_visible('none', 0); scene.set_group_visible('z', 0); scene.add_to_group(b, 'z')", ""},
         {"a.visible, b.visible, scene.has_group('none')", "(True, True, False)"}, // what they were told themselves
-        {"scene.remove_from_group(a, 'z'); scene.remove_from_group(a, 'new')", ""},
-        {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'new'])"},
-        {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // "new" is empty, and gives its place
+        {"scene.remove_from_group(a, 'z'); scene.remove_from_group(a, u'H\\xf6hle')", ""},
+        {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'H\\xc3\\xb6hle'])"},
+        {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // the empty one gives its place
     });
-    Expect(
-        {{"scene.add_to_group(a, u'H\\xf6hle'), scene.get_models_in_group('H\\xc3\\xb6hle') == [a]", "(True, True)"}});
     const world::IObjectGroup &group = *scene->GetObjectGroup("z", false);
     EXPECT_TRUE(group.HasProperty(world::IObjectGroup::kVisibility) &&
                 !group.GetProperty(world::IObjectGroup::kVisibility));
