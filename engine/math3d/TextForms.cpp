@@ -4,6 +4,7 @@
 #include "engine/math3d/Color.h"
 #include "engine/math3d/Quaternion.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -74,6 +75,16 @@ void Matrix3FromString(Matrix3 &out, std::string_view text) {
         out.m[i / 3][i % 3] = float(number);
         if (i < 8) text.remove_prefix(end + 1);
     }
+}
+
+bool HoldsNumbers(std::string_view text) {
+    for (size_t start = 0, end; start < text.size(); start = end + 1) {
+        end = std::min(text.find(',', start), text.size());
+        const size_t first = text.find_first_not_of(" \t\n\v\f\r", start);
+        if (first >= end || (text[first] >= '0' && text[first] <= '9')) continue;
+        if (double number; !common::ReadNumber(text.substr(first, end - first), number)) return false;
+    }
+    return true;
 }
 
 std::string FloatsToString(std::span<const float> values) {

@@ -24,6 +24,9 @@ bool FloatsFromString(std::span<float> out, std::string_view text, size_t maxFie
 // Nine numbers, row by row. Stops at the first field that is missing or too long; the elements from there on stay.
 void Matrix3FromString(Matrix3 &out, std::string_view text);
 
+// Whether a number begins in each field that is not blank, where the readers above would take 0.
+bool HoldsNumbers(std::string_view text);
+
 // Six decimals; values within 1e-4 of zero are written as zero.
 std::string FloatsToString(std::span<const float> values);
 std::string Vector3ToString(const Vector3 &v);

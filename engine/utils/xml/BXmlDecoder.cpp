@@ -16,6 +16,7 @@ namespace {
 
 constexpr uint32_t kMagic = 0x0D4159C1;
 constexpr size_t kHeaderSize = 12;
+constexpr uint32_t kNameMask = (1u << BXmlDecoder::kNameBits) - 1;
 // Readers of documents call themselves for each level.
 constexpr int kMaxDepth = 512;
 
@@ -99,6 +100,7 @@ bool BXmlDecoder::Decode() {
     reader.Skip(kHeaderSize);
     for (std::vector<Text> *names : {&elementNames_, &attributeNames_}) {
         names->resize(ReadCount(reader, 1, reader));
+        if (names->size() >> kNameBits) return false;
         for (Text &name : *names) {
             const size_t start = reader.Position();
             name = {uint32_t(start), uint32_t(reader.ReadZeroTerminated().size())};
@@ -113,19 +115,20 @@ bool BXmlDecoder::Decode() {
 bool BXmlDecoder::ReadNodes(ByteReader &reader, ByteReader &values) {
     nodes_.resize(ReadCount(reader, 2, reader));
     for (Node &node : nodes_) {
-        node.name = uint32_t(ReadVarint(reader));
+        const uint64_t nodeName = ReadVarint(reader);
         node.childCount = ReadCount(reader, 1, reader);
         node.attributeCount = ReadCount(values, 2, values);
         node.firstAttribute = uint32_t(attributes_.size());
         for (uint32_t i = 0; i < node.attributeCount; ++i) {
-            const uint32_t name = uint32_t(ReadVarint(values));
+            const uint64_t name = ReadVarint(values);
             if (name >= attributeNames_.size()) return false;
-            attributes_.push_back({name, uint32_t(values.Position())});
+            attributes_.push_back({uint32_t(name) & kNameMask, 0, uint32_t(values.Position())});
             SkipValue(values);
         }
         node.value = uint32_t(values.Position());
         SkipValue(values);
-        if (!reader.Ok() || !values.Ok() || node.name >= elementNames_.size()) return false;
+        if (!reader.Ok() || !values.Ok() || nodeName >= elementNames_.size()) return false;
+        node.name = uint32_t(nodeName) & kNameMask;
     }
     return !nodes_.empty();
 }
@@ -158,13 +161,12 @@ const BXmlDecoder::Node *BXmlDecoder::FindChildNode(const Node &node, std::strin
     return found == children.end() ? nullptr : &*found;
 }
 
-BXmlValue BXmlDecoder::FindAttribute(const Node &node, std::string_view name) const {
-    const auto begin = attributes_.begin() + node.firstAttribute, end = begin + node.attributeCount;
-    const auto found = std::lower_bound(begin, end, name, [&](const Attribute &attribute, std::string_view wanted) {
-        return GetText(attributeNames_[attribute.name]) < wanted;
-    });
-    if (found == end || GetText(attributeNames_[found->name]) != name) return {};
-    return BXmlValue(image_.data() + found->value);
+BXmlValue BXmlDecoder::FindAttribute(const Node &node, std::string_view name, uint32_t marks) const {
+    const std::span attributes = GetAttributes(node);
+    const auto found = std::ranges::lower_bound(attributes, name, {}, [&](const Attribute &a) { return GetName(a); });
+    if (found == attributes.end() || GetName(*found) != name) return {};
+    found->marks |= marks;
+    return GetValue(*found);
 }
 
 std::string_view BXmlDecoder::GetAttributeName(uint64_t index) const {
@@ -173,9 +175,7 @@ std::string_view BXmlDecoder::GetAttributeName(uint64_t index) const {
 
 std::vector<std::string_view> BXmlDecoder::GetAttributeNames(const Node &node) const {
     std::vector<std::string_view> names;
-    for (uint32_t i = 0; i < node.attributeCount; ++i) {
-        names.push_back(GetAttributeName(attributes_[node.firstAttribute + i].name));
-    }
+    for (const Attribute &attribute : GetAttributes(node)) names.push_back(GetName(attribute));
     return names;
 }
 
@@ -191,10 +191,9 @@ void BXmlDecoder::AppendText(const Node &node, size_t depth, std::string &out) c
     const std::string indent(2 * depth, ' ');
     const auto append = [&](std::string_view piece) { out += piece; };
     out.append(indent).append("<").append(GetName(node)).append(" ");
-    for (uint32_t i = 0; i < node.attributeCount; ++i) {
-        const Attribute &attribute = attributes_[node.firstAttribute + i];
-        out.append("\n").append(indent).append("  ").append(GetAttributeName(attribute.name)).append(" = \"");
-        BXmlValue(image_.data() + attribute.value).ReadText(append);
+    for (const Attribute &attribute : GetAttributes(node)) {
+        out.append("\n").append(indent).append("  ").append(GetName(attribute)).append(" = \"");
+        GetValue(attribute).ReadText(append);
         out += '"';
     }
     out.append(">\n").append(indent).append("  ");

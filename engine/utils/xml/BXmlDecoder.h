@@ -32,13 +32,23 @@ namespace bxml {
 // The nodes come level by level from the root, so that a node's children are neighbours.
 class BXmlDecoder {
 public:
+    // What readers have asked for: engine/utils/xml/SlipList.h. They take up no room of their own.
+    static constexpr int kMarkBits = 4;
+    static constexpr int kNameBits = 32 - kMarkBits;
+
     struct Node {
-        uint32_t name;           // index of an element name
+        uint32_t name : kNameBits; // index of an element name
+        mutable uint32_t marks : kMarkBits;
         uint32_t value;          // offset in the file
         uint32_t firstAttribute; // index in the attribute table
         uint32_t attributeCount;
         uint32_t firstChild; // node index
         uint32_t childCount;
+    };
+    struct Attribute {
+        uint32_t name : kNameBits; // index of an attribute name
+        mutable uint32_t marks : kMarkBits;
+        uint32_t value; // offset in the file
     };
 
     static bool HasMagic(std::string_view bytes);
@@ -58,10 +68,19 @@ public:
         return position < node.childCount ? &nodes_[node.firstChild + position] : nullptr;
     }
     const Node *FindChildNode(const Node &node, std::string_view name) const;
-    BXmlValue FindAttribute(const Node &node, std::string_view name) const;
+    // Adds the marks to what it finds.
+    BXmlValue FindAttribute(const Node &node, std::string_view name, uint32_t marks = 0) const;
+    std::span<const Attribute> GetAttributes(const Node &node) const {
+        return {attributes_.data() + node.firstAttribute, node.attributeCount};
+    }
 
     std::string_view GetName(const Node &node) const { return GetText(elementNames_[node.name]); }
-    BXmlValue GetValue(const Node &node) const { return BXmlValue(image_.data() + node.value); }
+    std::string_view GetName(const Attribute &attribute) const { return GetText(attributeNames_[attribute.name]); }
+    // Of a Node or an Attribute.
+    template <class Part>
+    BXmlValue GetValue(const Part &part) const {
+        return BXmlValue(image_.data() + part.value);
+    }
     std::string_view GetAttributeName(uint64_t index) const; // empty when there is none
     std::vector<std::string_view> GetAttributeNames(const Node &node) const;
 
@@ -72,11 +91,6 @@ private:
     struct Text {
         uint32_t offset, length; // in the file
     };
-    struct Attribute {
-        uint32_t name;  // index of an attribute name
-        uint32_t value; // offset in the file
-    };
-
     bool Decode();
     bool ReadNodes(kivo::common::ByteReader &nodes, kivo::common::ByteReader &values);
     bool LinkChildren();

@@ -1,9 +1,9 @@
 #include "engine/utils/xml/BinaryXmlDoc.h"
 
 #include "engine/common/memory/ObjectPool.h"
+#include "engine/utils/xml/SlipList.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/utils/xml/XmlPath.h"
-#include "engine/utils/xml/XmlValue.h"
 
 namespace kivo::utils {
 
@@ -48,6 +48,17 @@ private:
 thread_local SpareDecoders SpareDecoders::t_spares;
 constinit thread_local bool SpareDecoders::t_ended = false;
 
+void Collect(const BXmlDecoder &decoder, const BXmlDecoder::Node &element, SlipList &out) {
+    const std::string_view name = decoder.GetName(element);
+    out.AddValue(name, element.marks, XmlValue(decoder.GetValue(element)));
+    for (const BXmlDecoder::Attribute &attribute : decoder.GetAttributes(element))
+        out.AddAttribute(name, decoder.GetName(attribute), attribute.marks, XmlValue(decoder.GetValue(attribute)));
+    for (uint32_t i = 0; const BXmlDecoder::Node *child = decoder.GetChildNode(element, i); ++i) {
+        const bool isEmpty = child->attributeCount + child->childCount == 0;
+        if (out.EnterChild(decoder.GetName(*child), child->marks, isEmpty)) Collect(decoder, *child, out);
+    }
+}
+
 } // namespace
 
 IXmlDoc *BinaryXmlDoc::Make() { return Handles().Alloc(); }
@@ -74,14 +85,20 @@ void BinaryXmlDoc::Clear() {
 const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlPlace &place) const {
     const Node *node =
         FollowXmlPath<const Node *>(node_, place.path, nullptr, [this](const Node *parent, std::string_view name) {
-            return decoder_->FindChildNode(*parent, name);
+            parent->marks |= kKnown;
+            const Node *child = decoder_->FindChildNode(*parent, name);
+            if (child) child->marks |= kKnown;
+            return child;
         });
     if (!node || place.child == XmlPlace::kElement) return node;
+    node->marks |= kKnown;
     return place.child < 0 ? nullptr : decoder_->GetChildNode(*node, uint64_t(place.child));
 }
 
 XmlDoc BinaryXmlDoc::MakeHandle(const Node *node) const {
-    return node ? XmlDoc(Handles().Alloc(decoder_, node)) : XmlDoc();
+    if (!node) return {};
+    node->marks |= kReached;
+    return XmlDoc(Handles().Alloc(decoder_, node));
 }
 
 XmlDoc BinaryXmlDoc::GetChild(std::string_view path, int index) const { return MakeHandle(Find({path, index})); }
@@ -90,13 +107,29 @@ XmlDoc BinaryXmlDoc::FindChild(std::string_view path) const { return MakeHandle(
 
 int BinaryXmlDoc::GetChildCount(std::string_view path) const {
     const Node *node = Find({path});
-    return node ? int(node->childCount) : 0;
+    if (!node) return 0;
+    node->marks |= kKnown;
+    return int(node->childCount);
 }
 
 XmlValue BinaryXmlDoc::FindValue(const XmlPlace &place) const {
     const Node *node = Find(place);
     if (!node) return {};
-    return XmlValue(place.name ? decoder_->FindAttribute(*node, *place.name) : decoder_->GetValue(*node));
+    node->marks |= kKnown;
+    return XmlValue(place.name ? decoder_->FindAttribute(*node, *place.name, kKnown) : decoder_->GetValue(*node));
+}
+
+void BinaryXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
+    const Node *node = Find(place);
+    if (!node) return;
+    if (place.name)
+        decoder_->FindAttribute(*node, *place.name, marks);
+    else
+        node->marks |= marks;
+}
+
+void BinaryXmlDoc::CollectSlips(SlipList &out) const {
+    if (node_) Collect(*decoder_, *node_, out);
 }
 
 std::string_view BinaryXmlDoc::FindName(const XmlPlace &place) const {

@@ -26,9 +26,11 @@ public:
     XmlDoc FindChild(std::string_view path) const override;
     int GetChildCount(std::string_view path) const override;
     void Clear() override;
+    void CollectSlips(SlipList &out) const override;
 
 private:
     XmlValue FindValue(const XmlPlace &place) const override;
+    void Mark(const XmlPlace &place, uint32_t marks) const override;
     std::string_view FindName(const XmlPlace &element) const override;
 
     const Node *Find(const XmlPlace &place) const;

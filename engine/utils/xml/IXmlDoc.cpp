@@ -4,8 +4,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
+#include "engine/utils/xml/SlipList.h"
 #include "engine/utils/xml/XmlDoc.h"
-#include "engine/utils/xml/XmlValue.h"
 
 #include <algorithm>
 
@@ -61,6 +61,8 @@ void IXmlDoc::Clear() {}
 bool IXmlDoc::CopyChildrenFrom(const IXmlDoc *) { return false; }
 bool IXmlDoc::AttributesDiffer(const IXmlDoc *) const { return false; }
 XmlValue IXmlDoc::FindValue(const XmlPlace &) const { return {}; }
+void IXmlDoc::Mark(const XmlPlace &, uint32_t) const {}
+void IXmlDoc::CollectSlips(SlipList &) const {}
 bool IXmlDoc::WriteText(const XmlPlace &, std::string_view) { return false; }
 std::string_view IXmlDoc::FindName(const XmlPlace &) const { return {}; }
 bool IXmlDoc::Rename(const XmlPlace &, std::string_view) { return false; }
@@ -74,6 +76,9 @@ void IXmlDoc::GetChildName(std::string_view path, int index, std::span<char> out
     BufferText buffer(out);
     buffer(name.data() ? name : fallback);
 }
+
+void IXmlDoc::Reject(std::string_view path, std::string_view name) const { Mark({path, kElement, &name}, kUnfit); }
+void IXmlDoc::Skip(std::string_view path) const { Mark({path}, kSkipped); }
 
 bool IXmlDoc::HasAttribute(std::string_view path, std::string_view name) const {
     return bool(FindValue({path, kElement, &name}));
@@ -90,7 +95,10 @@ const char *IXmlDoc::GetAttributeStr(std::string_view path, std::string_view nam
 
 template <class T>
 void IXmlDoc::Get(const XmlPlace &place, T &out, T fallback) const {
-    if (!FindValue(place).Read(out)) out = fallback;
+    const XmlValue value = FindValue(place);
+    if (value.Read(out)) return;
+    if (value) Mark(place, kUnfit);
+    out = fallback;
 }
 
 void IXmlDoc::Get(const XmlPlace &place, std::span<char> out, std::string_view fallback) const {

@@ -7,6 +7,7 @@
 
 namespace kivo::utils {
 
+class SlipList;
 class XmlDoc;
 class XmlValue;
 
@@ -130,12 +131,19 @@ public:
         return GetArray({path, index, &name}, out);
     }
 
+    // Slips.h tells an author what readers have left over. A reader that takes an attribute's text apart rejects what
+    // is no such value. One that knows an element, and has no use for it this time, skips it with all that it holds.
+    void Reject(std::string_view path, std::string_view name) const;
+    void Skip(std::string_view path) const;
+    virtual void CollectSlips(SlipList &out) const;
+
 protected:
     explicit IXmlDoc(bool isBinary) : binary(isBinary) {}
     virtual ~IXmlDoc() = default;
 
     // What the getters and setters come down to.
     virtual XmlValue FindValue(const XmlPlace &place) const;
+    virtual void Mark(const XmlPlace &place, uint32_t marks) const; // XmlMark
     virtual bool WriteText(const XmlPlace &place, std::string_view text);
     virtual std::string_view FindName(const XmlPlace &element) const; // empty when there is no such element
     virtual bool Rename(const XmlPlace &element, std::string_view name);

@@ -4,10 +4,10 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/framework/Path.h"
+#include "engine/utils/xml/SlipList.h"
 #include "engine/utils/xml/TextXmlTree.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/utils/xml/XmlPath.h"
-#include "engine/utils/xml/XmlValue.h"
 
 #include <memory>
 
@@ -39,18 +39,25 @@ common::ObjectPool<TinyXmlDoc> &Handles() {
     return handles;
 }
 
-// What somebody has asked for bears a mark.
-void MarkRead(TiXmlBase &part) { part.SetUserData(&part); }
-bool IsRead(const TiXmlBase &part) { return part.GetUserData(); }
+// The marks are the number in a part's user data.
+uint32_t GetMarks(const TiXmlBase &part) { return uint32_t(reinterpret_cast<uintptr_t>(part.GetUserData())); }
+void AddMarks(TiXmlBase &part, uint32_t marks) {
+    part.SetUserData(reinterpret_cast<void *>(uintptr_t(GetMarks(part) | marks)));
+}
 
-void AddUnread(const TiXmlElement &element, std::vector<std::string> &out) {
+XmlValue GetText(TiXmlElement &element) {
+    const TiXmlText *text = FindText(&element);
+    return text ? XmlValue(text->ValueStr()) : XmlValue();
+}
+
+void Collect(TiXmlElement &element, SlipList &out) {
+    const std::string &name = element.ValueStr();
+    out.AddValue(name, GetMarks(element), GetText(element));
     for (const TiXmlAttribute *attribute = element.FirstAttribute(); attribute; attribute = attribute->Next())
-        if (!IsRead(*attribute)) out.push_back(element.ValueStr() + "." + attribute->NameTStr());
-    for (const TiXmlElement *child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
-        if (IsRead(*child))
-            AddUnread(*child, out);
-        else
-            out.push_back("<" + child->ValueStr() + ">");
+        out.AddAttribute(name, attribute->NameTStr(), GetMarks(*attribute), XmlValue(attribute->ValueStr()));
+    for (TiXmlElement *child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
+        const bool isEmpty = child->NoChildren() && !child->FirstAttribute();
+        if (out.EnterChild(child->ValueStr(), GetMarks(*child), isEmpty)) Collect(*child, out);
     }
 }
 
@@ -163,13 +170,6 @@ bool TinyXmlDoc::SaveFile(const std::string &path) const {
     return common::WriteWholeFile(framework::Path(path).ToString(), text.data(), text.size());
 }
 
-std::vector<std::string> TinyXmlDoc::ListUnread(const IXmlDoc &document) {
-    std::vector<std::string> names;
-    const auto *text = dynamic_cast<const TinyXmlDoc *>(&document);
-    if (text && text->element_) AddUnread(*text->element_, names);
-    return names;
-}
-
 std::string TinyXmlDoc::GetXmlText() const {
     TiXmlPrinter printer;
     printer.SetIndent("\t");
@@ -179,13 +179,21 @@ std::string TinyXmlDoc::GetXmlText() const {
 }
 
 TiXmlElement *TinyXmlDoc::Find(const XmlPlace &place) const {
-    TiXmlElement *element = FollowXmlPath<TiXmlElement *>(element_, place.path, nullptr, FindChildElement);
-    return element && place.child != XmlPlace::kElement ? tree_->FindChild(element, place.child) : element;
+    TiXmlElement *element =
+        FollowXmlPath<TiXmlElement *>(element_, place.path, nullptr, [](TiXmlElement *parent, std::string_view name) {
+            AddMarks(*parent, kKnown);
+            TiXmlElement *child = FindChildElement(parent, name);
+            if (child) AddMarks(*child, kKnown);
+            return child;
+        });
+    if (!element || place.child == XmlPlace::kElement) return element;
+    AddMarks(*element, kKnown);
+    return tree_->FindChild(element, place.child);
 }
 
 XmlDoc TinyXmlDoc::MakeHandle(TiXmlElement *element) const {
     if (!element) return {};
-    MarkRead(*element);
+    AddMarks(*element, kReached);
     return XmlDoc(Handles().Alloc(tree_, element));
 }
 
@@ -195,7 +203,9 @@ XmlDoc TinyXmlDoc::FindChild(std::string_view path) const { return MakeHandle(Fi
 
 int TinyXmlDoc::GetChildCount(std::string_view path) const {
     TiXmlElement *parent = Find({path});
-    return parent ? tree_->CountChildren(parent) : 0;
+    if (!parent) return 0;
+    AddMarks(*parent, kKnown);
+    return tree_->CountChildren(parent);
 }
 
 XmlDoc TinyXmlDoc::AddChild(std::string_view name) {
@@ -237,14 +247,23 @@ bool TinyXmlDoc::AttributesDiffer(const IXmlDoc *other) const {
 XmlValue TinyXmlDoc::FindValue(const XmlPlace &place) const {
     TiXmlElement *element = Find(place);
     if (!element) return {};
-    if (!place.name) {
-        const TiXmlText *text = FindText(element);
-        return text ? XmlValue(text->ValueStr()) : XmlValue();
-    }
+    AddMarks(*element, kKnown);
+    if (!place.name) return GetText(*element);
     TiXmlAttribute *attribute = FindAttribute(element, *place.name);
     if (!attribute) return {};
-    MarkRead(*attribute);
+    AddMarks(*attribute, kKnown);
     return XmlValue(attribute->ValueStr());
+}
+
+void TinyXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
+    TiXmlElement *element = Find(place);
+    TiXmlBase *part = element;
+    if (element && place.name) part = FindAttribute(element, *place.name);
+    if (part) AddMarks(*part, marks);
+}
+
+void TinyXmlDoc::CollectSlips(SlipList &out) const {
+    if (element_) Collect(*element_, out);
 }
 
 bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {

@@ -2,8 +2,6 @@
 
 #include "engine/utils/xml/IXmlDoc.h"
 
-#include <vector>
-
 class TiXmlElement;
 
 namespace kivo::utils {
@@ -20,9 +18,6 @@ public:
     // Handles come from a pool. Null when the heap has no more.
     static IXmlDoc *Make();
     void Release() override;
-    // What nobody has asked for, in the element and below: "Sprite.Txture" for an attribute, "<Sprit>" for an element
-    // with all that it holds. Empty for a binary document.
-    static std::vector<std::string> ListUnread(const IXmlDoc &document);
 
     bool LoadFromMemory(std::string_view bytes) override { return Parse(bytes); }
     bool Parse(std::string_view text) override;
@@ -38,9 +33,11 @@ public:
     void Clear() override;
     bool CopyChildrenFrom(const IXmlDoc *other) override;
     bool AttributesDiffer(const IXmlDoc *other) const override;
+    void CollectSlips(SlipList &out) const override;
 
 private:
     XmlValue FindValue(const XmlPlace &place) const override;
+    void Mark(const XmlPlace &place, uint32_t marks) const override;
     bool WriteText(const XmlPlace &place, std::string_view text) override;
     std::string_view FindName(const XmlPlace &element) const override;
     bool Rename(const XmlPlace &element, std::string_view name) override;

@@ -21,9 +21,13 @@ void GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name,
                Parse parse) {
     out = fallback;
     if (std::array<float, sizeof(Value) / sizeof(float)> floats; doc.binary) {
-        if (doc.GetAttributeArray(path, name, floats) == floats.size()) out = std::bit_cast<Value>(floats);
+        const size_t stored = doc.GetAttributeArray(path, name, floats);
+        if (stored == floats.size())
+            out = std::bit_cast<Value>(floats);
+        else if (stored)
+            doc.Reject(path, name);
     } else if (const char *text = doc.GetAttributeStr(path, name)) {
-        parse(out, text);
+        if (!parse(out, text) || !math3d::HoldsNumbers(text)) doc.Reject(path, name);
     }
 }
 
@@ -78,7 +82,10 @@ void XmlDoc::GetQuaternion(std::string_view path, std::string_view name, math3d:
 
 void XmlDoc::GetMatrix3(std::string_view path, std::string_view name, math3d::Matrix3 &out,
                         const math3d::Matrix3 &fallback) const {
-    GetFloats(**this, path, name, out, fallback, math3d::Matrix3FromString);
+    GetFloats(**this, path, name, out, fallback, [](math3d::Matrix3 &matrix, const char *text) {
+        math3d::Matrix3FromString(matrix, text);
+        return true;
+    });
 }
 
 void XmlDoc::GetColor32(std::string_view path, std::string_view name, math3d::Color32 &out,
@@ -86,7 +93,8 @@ void XmlDoc::GetColor32(std::string_view path, std::string_view name, math3d::Co
     char text[1024];
     (*this)->GetAttributeString(path, name, text, {});
     out = fallback;
-    math3d::Color32FromString(out, text);
+    if (!*text) return;
+    if (!math3d::Color32FromString(out, text) || !math3d::HoldsNumbers(text)) (*this)->Reject(path, name);
 }
 
 } // namespace kivo::utils

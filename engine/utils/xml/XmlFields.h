@@ -53,11 +53,15 @@ std::array<float, count> Floats(const utils::XmlDoc &element, std::string_view n
                                 const std::array<float, count> &fallback = {}) {
     constexpr size_t kLongestNumber = 99;
     std::array<float, count> floats;
-    if (const size_t stored = element->binary ? element->GetAttributeArray({}, name, floats) : 0)
+    if (const size_t stored = element->binary ? element->GetAttributeArray({}, name, floats) : 0) {
+        if (stored != count) element->Reject({}, name);
         return stored == count ? floats : fallback;
+    }
     char text[count * (kLongestNumber + 1)];
     element->GetAttributeString({}, name, text, {});
-    return math3d::FloatsFromString(floats, text, kLongestNumber) ? floats : fallback;
+    const bool isRead = math3d::FloatsFromString(floats, text, kLongestNumber);
+    if (*text && (!isRead || !math3d::HoldsNumbers(text))) element->Reject({}, name);
+    return isRead ? floats : fallback;
 }
 
 inline math3d::Matrix Matrix(const utils::XmlDoc &element, std::string_view name,

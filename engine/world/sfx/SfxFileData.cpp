@@ -1,7 +1,7 @@
 #include "engine/world/sfx/SfxFileData.h"
 
 #include "engine/game/ResourceFiles.h"
-#include "engine/utils/xml/TinyXmlDoc.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
@@ -28,8 +28,7 @@ int32_t SfxFileData::Load() {
     const std::string companion = std::string(path) + "music";
     root_ =
         FxGroupData::LoadFile(document, files.Exists(companion) ? game::LoadXmlDocument(companion) : utils::XmlDoc());
-    for (const std::string &name : utils::TinyXmlDoc::ListUnread(*document))
-        common::LogWarning("Sfx file %s: %s means nothing here", path, name.c_str());
+    xml::WarnOfSlips("Sfx file", path, document);
     return 0;
 }
 

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/utils/xml/XmlValue.h"
+
+#include <span>
+#include <string>
+#include <vector>
+
+namespace kivo::utils {
+
+// What a document remembers of an element or an attribute.
+enum XmlMark : uint32_t {
+    kReached = 1, // a handle has stood on the element
+    kKnown = 2,   // somebody has asked for it, or for something in it
+    kUnfit = 4,   // its value was not what was asked for
+    kSkipped = 8, // the reader knows it, and does not look into it
+};
+
+// What ListSlips answers, while each kind of document walks over its elements.
+class SlipList {
+public:
+    static constexpr size_t kMost = 20; // a file that is something else would fill the log
+
+    explicit SlipList(std::span<const std::string_view> notNeeded) : notNeeded_(notNeeded) {}
+
+    // Whether to go on with what the child holds.
+    bool EnterChild(std::string_view element, uint32_t marks, bool isEmpty);
+    void AddAttribute(std::string_view element, std::string_view name, uint32_t marks, const XmlValue &value);
+    void AddValue(std::string_view element, uint32_t marks, const XmlValue &value);
+
+    std::vector<std::string> Take() { return std::move(lines_); }
+
+private:
+    void Add(std::string line);
+
+    std::span<const std::string_view> notNeeded_;
+    std::vector<std::string> lines_;
+};
+
+} // namespace kivo::utils

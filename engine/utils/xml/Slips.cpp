@@ -1,0 +1,73 @@
+#include "engine/utils/xml/Slips.h"
+
+#include "engine/utils/xml/SlipList.h"
+
+#include <algorithm>
+#include <mutex>
+#include <set>
+
+namespace kivo::utils {
+
+namespace {
+
+constexpr const char *kNoMeaning = " means nothing here";
+
+std::string TellUnfit(std::string name, const XmlValue &value) {
+    std::string text;
+    value.ReadText([&](std::string_view piece) { text += piece; });
+    return text.empty() ? text : std::move(name) + " cannot be \"" + text + '"';
+}
+
+} // namespace
+
+bool SlipList::EnterChild(std::string_view element, uint32_t marks, bool isEmpty) {
+    if (marks & (kKnown | kSkipped)) return !(marks & kSkipped);
+    if (isEmpty && marks & kReached) return false;
+    std::string name = '<' + std::string(element) + '>';
+    if (!std::ranges::count(notNeeded_, name)) Add(std::move(name) + kNoMeaning);
+    return false;
+}
+
+void SlipList::AddAttribute(std::string_view element, std::string_view name, uint32_t marks, const XmlValue &value) {
+    const auto isThis = [&](std::string_view entry) {
+        if (!entry.ends_with(name)) return false;
+        entry.remove_suffix(name.size());
+        return entry == "." || (entry.ends_with('.') && entry.substr(0, entry.size() - 1) == element);
+    };
+    const bool isUnfit = marks & kUnfit;
+    if (!isUnfit && (marks & kKnown || std::ranges::any_of(notNeeded_, isThis))) return;
+    std::string full = std::string(element) + '.' + std::string(name);
+    Add(isUnfit ? TellUnfit(std::move(full), value) : std::move(full) + kNoMeaning);
+}
+
+void SlipList::AddValue(std::string_view element, uint32_t marks, const XmlValue &value) {
+    if (marks & kUnfit) Add(TellUnfit(std::string(element), value));
+}
+
+void SlipList::Add(std::string line) {
+    if (line.empty() || lines_.size() > kMost || std::ranges::count(lines_, line)) return;
+    lines_.push_back(lines_.size() < kMost ? std::move(line) : "there is more that means nothing here");
+}
+
+} // namespace kivo::utils
+
+namespace kivo::xml {
+
+std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded) {
+    utils::SlipList slips(notNeeded);
+    element->CollectSlips(slips);
+    return slips.Take();
+}
+
+std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
+                                      std::span<const std::string_view> notNeeded) {
+    std::vector<std::string> slips = ListSlips(element, notNeeded);
+    if (slips.empty()) return slips;
+    static std::mutex &lock = *new std::mutex;
+    static auto &told = *new std::set<std::pair<std::string, std::string>>;
+    const std::lock_guard guard(lock);
+    std::erase_if(slips, [&](const std::string &slip) { return !told.emplace(path, slip).second; });
+    return slips;
+}
+
+} // namespace kivo::xml

@@ -1,0 +1,129 @@
+#include "engine/utils/xml/Slips.h"
+
+#include "engine/math3d/Color.h"
+#include "engine/utils/xml/XmlFields.h"
+#include "tests/support/BinaryXml.h"
+#include "tests/support/CapturedLog.h"
+
+#include <gmock/gmock.h>
+
+namespace kivo::xml {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using utils::XmlDoc;
+
+XmlDoc Load(std::string_view data) {
+    XmlDoc document;
+    EXPECT_TRUE(document.LoadFromMemory(data));
+    return document;
+}
+
+struct Encoding {
+    const char *name;
+    std::string data;
+};
+
+// The same document in both.
+const Encoding kEncodings[] = {
+    {"Text", R"(<Scene Version="3" Verison="4">
+    <Lights><Light Range="5" Rnage="6"/><Light Range="far" Rnage="7"/><Lihgt Range="8"/><Gap/></Lights>
+    <Lihgts><Light Range="9"/></Lihgts>
+    <Fog><Near>soon</Near></Fog>
+</Scene>)"},
+    {"Binary", EncodeBinaryXml({"Scene",
+                                {{"Version", 3}, {"Verison", 4}},
+                                {},
+                                {{"Lights",
+                                  {},
+                                  {},
+                                  {{"Light", {{"Range", 5}, {"Rnage", 6}}},
+                                   {"Light", {{"Range", "far"}, {"Rnage", 7}}},
+                                   {"Lihgt", {{"Range", 8}}},
+                                   {"Gap"}}},
+                                 {"Lihgts", {}, {}, {{"Light", {{"Range", 9}}}}},
+                                 {"Fog", {}, {}, {{"Near", {}, "soon"}}}}})},
+};
+
+class SlipsTest : public testing::TestWithParam<Encoding> {
+protected:
+    void SetUp() override {
+        Int(document, "Version");
+        ForEachChild(document, "Lights", [](const XmlDoc &light) {
+            if (Name(light) == "Light") Int(light, "Range");
+        });
+        int32_t near;
+        document->GetValueInt("Fog/Near", near, 0);
+    }
+    XmlDoc document = Load(GetParam().data);
+};
+INSTANTIATE_TEST_SUITE_P(Encodings, SlipsTest, testing::ValuesIn(kEncodings),
+                         [](const auto &info) { return info.param.name; });
+
+TEST_P(SlipsTest, TellsWhatNobodyAskedForAndWhatWasNoNumber) {
+    EXPECT_THAT(ListSlips(document), ElementsAre("Scene.Verison means nothing here", "Light.Rnage means nothing here",
+                                                 "Light.Range cannot be \"far\"", "<Lihgt> means nothing here",
+                                                 "<Lihgts> means nothing here", "Near cannot be \"soon\""));
+    constexpr std::string_view notNeeded[] = {".Rnage", "Scene.Verison", "<Lihgts>", "<Lights>", ".Range"};
+    EXPECT_THAT(ListSlips(document, notNeeded),
+                ElementsAre("Light.Range cannot be \"far\"", "<Lihgt> means nothing here", "Near cannot be \"soon\""));
+    document->Skip("Lights");
+    document->Skip("Fog");
+    EXPECT_THAT(ListSlips(document, notNeeded), IsEmpty());
+}
+
+TEST_P(SlipsTest, WarnsOnceOfEachInAFile) {
+    const std::string path = std::string(GetParam().name) + ".scn";
+    tests::CapturedLog log;
+    WarnOfSlips("Scene file", path.c_str(), document);
+    EXPECT_THAT(log.Lines(), SizeIs(6));
+    EXPECT_TRUE(log.Has("[WARNING] Scene file " + path + ": <Lihgts> means nothing here"));
+    WarnOfSlips("Scene file", path.c_str(), document);
+    EXPECT_THAT(log.Lines(), SizeIs(6));
+}
+
+TEST(Slips, AnEmptyDocumentHasNone) { EXPECT_THAT(ListSlips({}), IsEmpty()); }
+
+TEST(Slips, AFileOfAnotherKindDoesNotFillTheLog) {
+    std::string text = "<a>";
+    for (int i = 0; i < 1000; ++i) text += "<b" + std::to_string(i) + "/>";
+    const XmlDoc document = Load(text + "</a>");
+    document.FindChild("c");
+    EXPECT_THAT(ListSlips(document), SizeIs(21));
+}
+
+TEST(Slips, ValuesOfSeveralNumbersMayHoldNoWords) {
+    const struct {
+        const char *text;
+        bool isVector3, isColor, isColor32, isVector2;
+    } cases[] = {
+        // A field more or a number's end is not looked at, and what is empty is not given.
+        {"1,-.5,+2e3,4", true, true, true, true},
+        {" 1, 2, 3, 4 ", true, true, true, true},
+        {"", true, true, true, true},
+        {"1,blue,0,1", false, false, false, false},
+        {"1,0,0,-x", false, false, false, false},
+        {"none,0,0,0", false, false, false, false},
+        {"1,2", false, false, false, true},
+    };
+    for (const auto &row : cases) {
+        const XmlDoc document = Load("<a v3='" + std::string(row.text) + "' c='" + row.text + "' c32='" + row.text +
+                                     "' v2='" + row.text + "'/>");
+        Vector3(document, "v3");
+        Color(document, "c");
+        Color32(document, "c32");
+        Vector2(document, "v2");
+        const auto isFit = [slips = ListSlips(document)](const char *name) {
+            return std::ranges::none_of(slips, [&](const std::string &slip) { return slip.starts_with(name); });
+        };
+        EXPECT_EQ(isFit("a.v3 "), row.isVector3) << row.text;
+        EXPECT_EQ(isFit("a.c "), row.isColor) << row.text;
+        EXPECT_EQ(isFit("a.c32 "), row.isColor32) << row.text;
+        EXPECT_EQ(isFit("a.v2 "), row.isVector2) << row.text;
+    }
+}
+
+} // namespace
+} // namespace kivo::xml
