@@ -433,9 +433,10 @@ public:
     virtual common::Held<IMaterial> CreateMaterialFromTechnique(ITechnique &technique) = 0;
     virtual common::Held<IMaterial> CloneMaterial(const IMaterial &material) = 0;
     virtual common::Held<IMaterialGroup> CreateMaterialGroup() = 0;
-    // New data for every call: from a file, from a file's bytes, with clones of the other's materials, empty.
+    // New data for every call: from a file, from the bytes of the file at `path`, with clones of the other's materials,
+    // empty.
     virtual common::Held<IMaterialGroupData> LoadMaterialGroupData(const char *path) = 0;
-    virtual common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes) = 0;
+    virtual common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes, const char *path) = 0;
     virtual common::Held<IMaterialGroupData> CloneMaterialGroupData(const IMaterialGroupData &data) = 0;
     virtual common::Held<IMaterialGroupData> CreateEmptyMaterialGroupData() = 0;
     // What the loader has brought, as what it is. Null for another kind, and until it has been loaded.

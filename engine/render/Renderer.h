@@ -236,7 +236,7 @@ public:
     common::Held<IMaterial> CloneMaterial(const IMaterial &material) override;
     common::Held<IMaterialGroup> CreateMaterialGroup() override;
     common::Held<IMaterialGroupData> LoadMaterialGroupData(const char *path) override;
-    common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes) override;
+    common::Held<IMaterialGroupData> CreateMaterialGroupData(std::string_view bytes, const char *path) override;
     common::Held<IMaterialGroupData> CloneMaterialGroupData(const IMaterialGroupData &data) override;
     common::Held<IMaterialGroupData> CreateEmptyMaterialGroupData() override;
     common::Held<IMaterial> AddRefMaterial(SharedObject *resource) override;

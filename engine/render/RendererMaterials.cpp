@@ -47,8 +47,8 @@ MaterialGroupDataPtr Renderer::LoadMaterialGroupData(const char *path) {
     return MaterialGroupDataMgr::Instance().LoadMaterialGroupData(path);
 }
 
-MaterialGroupDataPtr Renderer::CreateMaterialGroupData(std::string_view bytes) {
-    return MaterialGroupDataMgr::Instance().LoadFromMemory(bytes);
+MaterialGroupDataPtr Renderer::CreateMaterialGroupData(std::string_view bytes, const char *path) {
+    return MaterialGroupDataMgr::Instance().LoadFromMemory(bytes, path);
 }
 
 MaterialGroupDataPtr Renderer::CloneMaterialGroupData(const IMaterialGroupData &data) {

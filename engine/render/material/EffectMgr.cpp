@@ -97,6 +97,19 @@ common::Held<Effect> EffectMgr::CreateEffect(std::string_view path, const IShade
     return common::Hold(effect);
 }
 
+bool EffectMgr::HasWord(std::string_view path, std::string_view word) {
+    const std::string file = FindEffectFile(path);
+    std::unique_lock lock(lock_);
+    auto found = words_.find(file);
+    if (found == words_.end()) {
+        lock.unlock();
+        EffectWords words(file, IsBuiltIn(file) ? kBuiltInEffect : std::string_view());
+        lock.lock();
+        found = words_.emplace(file, std::move(words)).first;
+    }
+    return found->second.Has(word);
+}
+
 Effect *EffectMgr::LoadEffect(std::string_view givenPath, const Name &name, const IShaderMacro *macros) {
     const std::string &path = name.first;
     std::string_view source = kBuiltInEffect;
@@ -163,6 +176,7 @@ void EffectMgr::ReleaseAll() {
         std::lock_guard lock(lock_);
         for (const auto &[name, effect] : effects_) effects.push_back(common::Hold(effect));
         effects_.clear();
+        words_.clear();
     }
     for (const common::Held<Effect> &effect : effects) {
         if (const int32_t holders = effect->GetRefCount() - 1)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/render/material/Effect.h"
+#include "engine/render/material/EffectWords.h"
 
 #include <atomic>
 #include <condition_variable>
@@ -25,6 +26,8 @@ public:
     // With the cache on, effects that nobody holds stay until ReleaseAll.
     void SetCacheEnabled(bool enabled) { cacheEnabled_ = enabled; }
     bool IsCacheEnabled() const { return cacheEnabled_; }
+    // Whether the word stands in the effect's source, in whichever variant.
+    bool HasWord(std::string_view path, std::string_view word);
     // Key and file of every effect that there is.
     std::map<EffectKey, std::string> ListEffects();
 
@@ -63,7 +66,8 @@ private:
 
     static Effect *LoadEffect(std::string_view givenPath, const Name &name, const IShaderMacro *macros);
 
-    std::mutex lock_; // for the two tables
+    std::mutex lock_;                          // for the three tables
+    std::map<std::string, EffectWords> words_; // by file
     std::map<Name, Effect *> effects_;
     std::set<Name> compiling_;
     std::condition_variable compiled_;

@@ -56,6 +56,10 @@ public:
     virtual void WriteValue(ParamValueType type, std::string_view name, std::span<const float> values) = 0;
     virtual void ReadValue(ParamValueType type, std::string_view name, std::span<float> values) const = 0;
 
+    // For what a reader finds wrong, and for an element that it knows and does not look into: see IXmlDoc.
+    virtual void Reject(std::string_view name) const = 0;
+    virtual void Skip() const = 0;
+
     void WriteBool(std::string_view name, bool value) { WriteScalar(ParamValueType::Bool, name, value); }
     void WriteInt(std::string_view name, int32_t value) { WriteScalar(ParamValueType::Int, name, uint32_t(value)); }
     void WriteFloat(std::string_view name, float value) {

@@ -12,6 +12,8 @@
 
 namespace kivo::render {
 
+class XmlSerializer;
+
 // The only kind of IMaterial; MaterialMgr makes them. The thread that loads one has it to itself: the manager leaves it
 // alone until IsReady. The file's layout stands in MaterialFile.cpp.
 class Material final : public IMaterial, public SharedObject, MaterialTexTrans::Owner {
@@ -106,6 +108,8 @@ public:
     void CopyFrom(const IMaterial &other, bool copyExtras) override;
     bool Save(ISerializer &out) const override;
     bool Load(ISerializer &in) override;
+    // Once the materials of a file, or those of a group's file, have been read from it.
+    static void WarnOfSlips(const char *kind, const char *path, const XmlSerializer &in);
 
     // --- For the manager and for groups
 

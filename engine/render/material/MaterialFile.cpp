@@ -16,10 +16,13 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
 #include "engine/game/ResourceFiles.h"
+#include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/Material.h"
 #include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TransparentModes.h"
 #include "engine/render/material/XmlSerializer.h"
+#include "engine/utils/xml/Slips.h"
 
 namespace kivo::render {
 namespace {
@@ -58,15 +61,32 @@ void WriteLighting(ISerializer &out, const LightingMaterial &lighting) {
     out.WriteFloat("Power", lighting.power);
 }
 
-// False when there is no such element.
-bool ReadMacros(ISerializer &in, IShaderMacro &macros) {
+// False when there is no such element. `effect` is the file that the material was written for.
+bool ReadMacros(ISerializer &in, IShaderMacro &macros, std::string_view effect) {
     if (!in.HasChild("ShaderMacro")) return false;
     ScopedChild element(in, "ShaderMacro");
     for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
         ScopedChild macro(in, i);
-        macros.SetMacro(in.ReadText("Key"), in.ReadText("Val"), MacroChoice::Games);
+        const std::string key = in.ReadText("Key"), value = in.ReadText("Val");
+        const bool isSet = macros.SetMacro(key, value, MacroChoice::Games);
+        if (!macros.GetMacro(key)) {
+            if (!EffectMgr::Instance().HasWord(effect, key)) in.Reject("Key");
+        } else if (!isSet || !ShaderMacroMgr::Instance().GetNumber(value)) {
+            in.Reject("Val");
+        }
     }
     return true;
+}
+
+// Parameters that only other variants of the effect have are no slips.
+void SkipOtherParams(ISerializer &in, const IParamTable &table, std::string_view effect) {
+    ScopedChild element(in, "ParamTable");
+    for (int32_t i = 0, count = in.GetChildCount(); i < count; ++i) {
+        const std::string name = in.GetChildName(i);
+        if (table.Find(name) >= 0 || !EffectMgr::Instance().HasWord(effect, name)) continue;
+        ScopedChild param(in, i);
+        in.Skip();
+    }
 }
 
 // Files of the fixed-function days kept it in the last component of a colour.
@@ -83,6 +103,7 @@ uint8_t GetLegacyAlpha(const IParamTable &table) {
 struct Material::FileHead {
     bool ReadTechniqueName(ISerializer &in);
     void ReadStates(ISerializer &in);
+    std::string_view GetEffect() const { return std::string_view(techniqueName).substr(0, techniqueName.find("::")); }
 
     uint32_t version = 0;
     std::string techniqueName;
@@ -142,7 +163,7 @@ bool Material::ReadHead(ISerializer &in, FileHead &head) const {
     const char *alphaTest = CutsOut(head.mode) ? "TRUE" : "FALSE", *before = head.macros->GetMacro(kAlphaTestMacro);
     const bool isOther = before && std::string_view(before) != alphaTest;
     if (isOther) head.macros->SetMacro(kAlphaTestMacro, alphaTest);
-    if (ReadMacros(in, *head.macros) || isOther)
+    if (ReadMacros(in, *head.macros, head.GetEffect()) || isOther)
         head.technique = MaterialMgr::FindTechnique(head.techniqueName, head.macros.get(), levelLookup);
     return head.technique != nullptr;
 }
@@ -164,6 +185,7 @@ bool Material::Load(ISerializer &in) {
     UpdateMacroFlags();
     SetDisplayName(head.version >= kVersionWithName ? in.ReadText("Name").c_str() : "");
     table_->Load(in, abilities_.mipmaps);
+    SkipOtherParams(in, *table_, head.GetEffect());
     lighting_ = ReadLighting(in);
     LoadMode(head);
     LoadTexTrans(in);
@@ -186,6 +208,7 @@ void Material::LoadTexTrans(ISerializer &in) {
     if (!in.HasChild("TextureStageState")) return EnableTexTrans(false);
     ScopedChild element(in, "TextureStageState");
     EnableTexTrans(in.ReadBool("TextureTrans", isTexTransOn_));
+    if (!in.ReadBool("TextureTrans", true)) in.Skip(); // switched off
     for (uint32_t stage = 0; isTexTransOn_ && stage < kTexTransStages; ++stage) {
         ScopedChild child(in, kStageNames[stage]);
         (*transforms_)[stage].Load(in);
@@ -197,9 +220,23 @@ int32_t Material::LoadFromFile() {
     const game::FilePtr file = game::OpenOrReport("Material file", name);
     if (!file) return -1;
     XmlSerializer in;
-    if (in.Open({file->GetData(), file->GetSize()})) return Load(in) ? 0 : -1;
-    common::LogError("Material file %s parse error!", name);
-    return -1;
+    if (!in.Open({file->GetData(), file->GetSize()})) {
+        common::LogError("Material file %s parse error!", name);
+        return -1;
+    }
+    const bool isLoaded = Load(in);
+    WarnOfSlips("Material file", name, in);
+    return isLoaded ? 0 : -1;
+}
+
+void Material::WarnOfSlips(const char *kind, const char *path, const XmlSerializer &in) {
+    // What is written by Save and read by nobody, or only in some files.
+    static constexpr std::string_view notNeeded[] = {"<AnimParam>", "<ShaderMacro>", "<ParamTable>",
+                                                     "<LightingMaterial>", "<RenderStates>", "<TextureStageState>",
+                                                     "Material.Name", "RenderStates.AlphaTestEnable",
+                                                     // of a group
+                                                     ".Id", "MaterialGroup.SlotCount", "MaterialGroup.LevelCount"};
+    xml::WarnOfSlips(kind, path, in.GetRoot(), notNeeded);
 }
 
 void Material::SaveMacros(ISerializer &out) const {

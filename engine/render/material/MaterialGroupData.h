@@ -35,8 +35,8 @@ public:
 
     bool Save(ISerializer &out) const override;
     bool Load(ISerializer &in) override;
-    // False, with the reason in the log, for what is no group file.
-    bool LoadFromMemory(std::string_view bytes);
+    // False, with the reason in the log, for what is no group file. The path is for the log.
+    bool LoadFromMemory(std::string_view bytes, const char *path);
 
     // Clones of the other's materials, and its ids.
     void CopyFrom(const MaterialGroupData &other);

@@ -26,9 +26,9 @@ MaterialGroupDataMgr::Ptr MaterialGroupDataMgr::GetMaterialGroupData(const char 
     return !load || data->EnsureLoaded() ? std::move(data) : nullptr;
 }
 
-MaterialGroupDataMgr::Ptr MaterialGroupDataMgr::LoadFromMemory(std::string_view bytes) {
+MaterialGroupDataMgr::Ptr MaterialGroupDataMgr::LoadFromMemory(std::string_view bytes, const char *path) {
     Ptr data = CreateEmpty();
-    return data->LoadFromMemory(bytes) ? std::move(data) : nullptr;
+    return data->LoadFromMemory(bytes, path) ? std::move(data) : nullptr;
 }
 
 MaterialGroupDataMgr::Ptr MaterialGroupDataMgr::CloneMaterialGroupData(const IMaterialGroupData &other) {

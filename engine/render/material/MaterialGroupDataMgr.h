@@ -25,7 +25,7 @@ public:
     SharedObject *Create(const char *name, bool loadNow) override {
         return GetMaterialGroupData(name, loadNow).release();
     }
-    Ptr LoadFromMemory(std::string_view bytes);
+    Ptr LoadFromMemory(std::string_view bytes, const char *path = "");
     Ptr CloneMaterialGroupData(const IMaterialGroupData &other);
     Ptr CreateEmpty() { return Add(""); }
 

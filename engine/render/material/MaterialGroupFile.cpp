@@ -55,17 +55,22 @@ MaterialPtr ReadMaterial(ISerializer &in, bool isFromFile) {
 
 } // namespace
 
+// Reads on after one that fails, so that the log has all that is wrong with the file.
 bool MaterialGroupData::Content::ReadMaterials(ISerializer &in, int32_t count, bool withIds) {
     ids.assign(size_t(count), kNoMaterialId);
+    bool isComplete = true;
     for (int32_t i = 0; i < count; ++i) {
         ScopedChild element(in, i);
         if (withIds) ids[size_t(i)] = ReadId(in);
         const auto type = uint32_t(in.ReadInt("Type", 0));
-        if (type & ~IMaterial::kFromFile) continue; // a kind that is gone
+        if (type & ~IMaterial::kFromFile) { // a kind that is gone
+            in.Skip();
+            continue;
+        }
         materials.push_back(ReadMaterial(in, type & IMaterial::kFromFile));
-        if (!materials.back()) return false;
+        isComplete &= materials.back() != nullptr;
     }
-    return true;
+    return isComplete;
 }
 
 void MaterialGroupData::Content::ReadSlots(ISerializer &in, uint32_t version, int32_t first) {
@@ -106,16 +111,20 @@ bool MaterialGroupData::Load(ISerializer &in) {
     return true;
 }
 
-bool MaterialGroupData::LoadFromMemory(std::string_view bytes) {
+bool MaterialGroupData::LoadFromMemory(std::string_view bytes, const char *path) {
     XmlSerializer in;
-    if (in.Open(bytes)) return Load(in);
-    common::LogError("MaterialGroup file %s parse error!", GetPath());
-    return false;
+    if (!in.Open(bytes)) {
+        common::LogError("MaterialGroup file %s parse error!", path);
+        return false;
+    }
+    const bool isLoaded = Load(in);
+    Material::WarnOfSlips("MaterialGroup file", path, in);
+    return isLoaded;
 }
 
 int32_t MaterialGroupData::Load() {
     const game::FilePtr file = game::OpenOrReport("MaterialGroup file", GetPath());
-    return file && LoadFromMemory({file->GetData(), file->GetSize()}) ? 0 : -1;
+    return file && LoadFromMemory({file->GetData(), file->GetSize()}, GetPath()) ? 0 : -1;
 }
 
 bool MaterialGroupData::Save(ISerializer &out) const {

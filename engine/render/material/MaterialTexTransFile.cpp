@@ -3,6 +3,8 @@
 #include "engine/render/material/ISerializer.h"
 #include "engine/render/material/MaterialTexTrans.h"
 
+#include <array>
+
 namespace kivo::render {
 namespace {
 
@@ -54,15 +56,19 @@ bool MaterialTexTrans::Load(ISerializer &in) {
     curve_.reset();
     curvePath_.clear();
     curveName_.clear();
-    if (in.ReadBool("TextureTrans", false)) LoadPlacement(in);
-    if (in.ReadBool("TextureAnim", false)) LoadAnimation(in);
+    const bool isPlaced = in.ReadBool("TextureTrans", false), isAnimated = in.ReadBool("TextureAnim", false);
+    if (isPlaced) LoadPlacement(in);
+    if (isAnimated) LoadAnimation(in);
+    if (!isAnimated && !in.ReadBool("TextureTrans", true)) in.Skip(); // switched off
     UpdateMatrix();
     return true;
 }
 
 void MaterialTexTrans::LoadPlacement(const ISerializer &in) {
     angle_ = in.ReadFloat("RotateAngle");
-    math3d::Vector2FromString(centre_, in.ReadText("RotateCenter"));
+    std::array centre{centre_.x, centre_.y};
+    in.ReadValue(ParamValueType::Vector2, "RotateCenter", centre);
+    centre_ = {centre[0], centre[1]};
     mirror_ = uint8_t(in.ReadInt("MirrorRepeat", 0));
     for (const auto &[names, axis] : {std::pair{&kU, &u_}, {&kV, &v_}}) {
         axis->scale = in.ReadFloat(names->scale);

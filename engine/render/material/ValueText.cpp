@@ -58,33 +58,39 @@ std::string ValueToString(const ParamValue &value) {
     return ScalarToString(value.GetType(), word);
 }
 
-void ScalarFromString(ParamValueType type, std::string_view text, uint32_t &value) {
+bool ScalarFromString(ParamValueType type, std::string_view text, uint32_t &value) {
     switch (type) {
-    case Bool:
-        if (bool on; utils::XmlValue(text).Read(on)) value = on;
-        break;
+    case Bool: {
+        bool on;
+        if (!utils::XmlValue(text).Read(on)) return false;
+        value = on;
+        return true;
+    }
     case Int:
     case UInt:
-        common::ReadNumber(text, value);
-        break;
-    case Color:
-        if (math3d::Color32 color; math3d::Color32FromString(color, text)) value = color.value;
-        break;
+        return common::ReadNumber(text, value);
+    case Color: {
+        math3d::Color32 color;
+        if (!math3d::Color32FromString(color, text)) return false;
+        value = color.value;
+        return math3d::HoldsNumbers(text);
+    }
     case Float: {
         double number = 0;
-        common::ReadNumber(text, number);
+        const bool isNumber = common::ReadNumber(text, number);
         value = std::bit_cast<uint32_t>(float(number));
-        break;
+        return isNumber;
     }
     default:
-        break;
+        return false;
     }
 }
 
-void FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values) {
+bool FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values) {
     const size_t count = CountFloats(type);
     const size_t maxField = type == Vector4 ? text.size() : type == Vector3 ? 63 : 19;
-    if (count && count <= values.size()) math3d::FloatsFromString(values.first(count), text, maxField);
+    return count && count <= values.size() && math3d::FloatsFromString(values.first(count), text, maxField) &&
+           math3d::HoldsNumbers(text);
 }
 
 } // namespace kivo::render

@@ -19,8 +19,9 @@ std::string FloatsToString(ParamValueType type, std::span<const float> values);
 // Also the name of a texture and the text of a string.
 std::string ValueToString(const ParamValue &value);
 
-// A text that is no such value leaves the target as it was, but for a Float, which becomes 0.
-void ScalarFromString(ParamValueType type, std::string_view text, uint32_t &value);
-void FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values);
+// False for a text that is no such value. It leaves the target as it was, but for a Float, which becomes 0, as does a
+// field without a number.
+bool ScalarFromString(ParamValueType type, std::string_view text, uint32_t &value);
+bool FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values);
 
 } // namespace kivo::render

@@ -111,7 +111,8 @@ void XmlSerializer::WriteScalar(ParamValueType type, std::string_view name, uint
 }
 
 void XmlSerializer::ReadScalar(ParamValueType type, std::string_view name, uint32_t &value) const {
-    ScalarFromString(type, AttributeText(Current(), name).text, value);
+    const AttributeText attribute(Current(), name);
+    if (!ScalarFromString(type, attribute.text, value) && *attribute.text) Reject(name);
 }
 
 void XmlSerializer::WriteValue(ParamValueType type, std::string_view name, std::span<const float> values) {
@@ -119,7 +120,8 @@ void XmlSerializer::WriteValue(ParamValueType type, std::string_view name, std::
 }
 
 void XmlSerializer::ReadValue(ParamValueType type, std::string_view name, std::span<float> values) const {
-    FloatsFromString(type, AttributeText(Current(), name).text, values);
+    const AttributeText attribute(Current(), name);
+    if (!FloatsFromString(type, attribute.text, values) && *attribute.text) Reject(name);
 }
 
 // --- Packed

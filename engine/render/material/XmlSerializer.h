@@ -33,6 +33,10 @@ public:
     void ReadScalar(ParamValueType type, std::string_view name, uint32_t &value) const override;
     void WriteValue(ParamValueType type, std::string_view name, std::span<const float> values) override;
     void ReadValue(ParamValueType type, std::string_view name, std::span<float> values) const override;
+    void Reject(std::string_view name) const override { Current()->Reject({}, name); }
+    void Skip() const override { Current()->Skip({}); }
+
+    const utils::XmlDoc &GetRoot() const { return path_.front(); }
 
 private:
     const utils::XmlDoc &Current() const { return path_.back(); }

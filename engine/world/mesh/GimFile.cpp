@@ -2,6 +2,7 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/framework/Path.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -13,6 +14,27 @@ using utils::XmlDoc;
 namespace {
 
 constexpr size_t kLongestPropertyText = 259;
+
+// Some of it only skeletal meshes read, some only an old version, some the model whose sub-meshes these are.
+constexpr std::string_view kNotAlwaysRead[] = {
+    ".TangentEnable", ".BoundingBone", "<LogicProperties>", "<CutBones>", "<Sockets>", "<Physics>", "<PhysicsSound>",
+    "<GisFiles>", "<JiggleBones>", "<Triggers>", "<AnimationEventTracks>",
+    // of a sub-mesh
+    ".Name", ".MtlIdx", ".UniqueMtlValue", ".MtlSlotIdx", ".BoundingCenter", ".BoundingHalf", ".BoundingInfo",
+    // of a socket
+    ".ObjectFile", ".AnimationName", ".StartTime", ".HideOnAnimSwitch", ".flags", ".RefSocketIdx", ".Loop",
+    ".SyncToMorph",
+    // of a trigger
+    ".Smooth"};
+
+// A malformed text changes nothing.
+void ReadBounds(const XmlDoc &element, math3d::BoxSphere &bounds) {
+    std::string text = xml::String(element, "BoundingInfo");
+    const bool isRead = text.empty() || bounds.Parse(text);
+    std::ranges::replace_if(
+        text, [](char c) { return c == '(' || c == ')'; }, ' ');
+    if (!isRead || !math3d::HoldsNumbers(text)) element->Reject({}, "BoundingInfo");
+}
 
 SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
     SubMeshInfo info = {.name = xml::String(element, "Name").substr(0, SubMeshInfo::kLongestName)};
@@ -49,14 +71,14 @@ bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkele
     triSortMethod = xml::UInt(document, "TriSortMethod");
     animAccumEnable = xml::Bool(document, "AnimAccumEnable");
     hwInstancingEnable = xml::Bool(document, "HwInstancingEnable");
-    bounds.Parse(xml::String(document, "BoundingInfo"));
+    ReadBounds(document, bounds);
 
     xml::ForEachChild(meshOwner ? meshOwner : document, "SubMesh",
                       [&](const XmlDoc &child) { subMeshes.push_back(ReadSubMesh(child, namesSlots)); });
     if (subMeshes.empty()) return false;
     size_t next = 0;
     xml::ForEachChild(document, "SubMesh", [&](const XmlDoc &child) {
-        if (!isSkeletal && next < subMeshes.size()) subMeshes[next++].bounds.Parse(xml::String(child, "BoundingInfo"));
+        if (!isSkeletal && next < subMeshes.size()) ReadBounds(child, subMeshes[next++].bounds);
     });
 
     xml::ForEachChild(document, "LogicProperties", [&](const XmlDoc &child) {
@@ -71,6 +93,10 @@ bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkele
     xml::ForEachChild(document, "Sockets",
                       [&](const XmlDoc &child) { sockets.emplace_back().Read(child, socketVersion); });
     return true;
+}
+
+void GimFile::WarnOfSlips(const char *path, const XmlDoc &document) {
+    xml::WarnOfSlips("Gim file", path, document, kNotAlwaysRead);
 }
 
 } // namespace kivo::world

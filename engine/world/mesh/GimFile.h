@@ -27,6 +27,9 @@ struct GimFile {
     // Into a new record; false without sub-meshes. They are those of `meshOwner`, the description that lies beside the
     // geometry file, if that holds a document.
     bool Read(const utils::XmlDoc &document, const utils::XmlDoc &meshOwner, bool isSkeletal);
+
+    // Once all who read the description have done so, or one has failed.
+    static void WarnOfSlips(const char *path, const utils::XmlDoc &document);
 };
 
 } // namespace kivo::world

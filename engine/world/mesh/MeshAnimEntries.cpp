@@ -28,6 +28,7 @@ std::vector<uint16_t> ReadNumbers(const XmlDoc &element, std::string_view name) 
     for (size_t start = 0; start < text.size(); start = std::min(text.find(',', start), text.size()) + 1)
         if (int32_t number; common::ReadNumber(std::string_view(text).substr(start), number))
             numbers.push_back(uint16_t(number));
+    if (!math3d::HoldsNumbers(text)) element->Reject({}, name);
     return numbers;
 }
 

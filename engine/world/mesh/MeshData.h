@@ -94,6 +94,7 @@ private:
     int32_t Load() final;
     void OnLoaded(uint32_t size) final;
     bool ReadFiles();
+    bool ReadDescription(const utils::XmlDoc &document);
     bool ReadMesh(const std::string &path, const utils::XmlDoc &document);
     bool LoadMaterialGroup(const std::string &path);
     void MakeDefaultMaterials();

@@ -63,6 +63,13 @@ bool MeshData::ReadFiles() {
         LogError("gim file %s is not found!", path);
         return false;
     }
+    const bool isRead = ReadDescription(document);
+    GimFile::WarnOfSlips(path, document);
+    return isRead;
+}
+
+bool MeshData::ReadDescription(const XmlDoc &document) {
+    const char *path = GetName().c_str();
     const std::string mesh = xml::String(document, "Mesh");
     const XmlDoc meshOwner = mesh.empty() ? XmlDoc() : game::LoadXmlDocument(framework::WithExtension(mesh, ".gim"));
     if (!gim_.Read(document, meshOwner, IsSkeletal())) {
@@ -116,7 +123,7 @@ bool MeshData::ReadMesh(const std::string &path, const XmlDoc &document) {
 bool MeshData::LoadMaterialGroup(const std::string &path) {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
     if (file && file->GetSize() > 0)
-        materials_ = g_interfaces.renderer->CreateMaterialGroupData({file->GetData(), file->GetSize()});
+        materials_ = g_interfaces.renderer->CreateMaterialGroupData({file->GetData(), file->GetSize()}, path.c_str());
     return materials_ != nullptr;
 }
 

@@ -8,9 +8,11 @@ namespace kivo::world {
 std::unique_ptr<MeshPhysics> MeshPhysics::Read(const utils::XmlDoc &document) {
     collision::IColSystem *system = common::g_interfaces.collision;
     const utils::XmlDoc element = document.FindChild("Physics");
+    if (!system) element->Skip({});
     if (!system || !element) return nullptr;
     auto physics = std::make_unique<MeshPhysics>();
     if (element.FindChild("ChasisBodys")) {
+        element->Skip({}); // read when there is a vehicle
         physics->vehicle = element;
         return physics;
     }

@@ -1,6 +1,7 @@
 #include "engine/game/IFileSystem.h"
 #include "tests/engine/render/material/MaterialFixture.h"
 #include "tests/support/FakeRenderer.h"
+#include "tests/support/Misspellings.h"
 
 #include <future>
 
@@ -66,6 +67,54 @@ TEST_F(MaterialMgrTest, FilesThatAreMissingOrBrokenGiveNothing) {
     EXPECT_TRUE(files.log.Has("Material file cut.mtl parse error!"));
     EXPECT_TRUE(files.log.Has("MaterialGroup file none.mtg is not found!"));
     EXPECT_THAT(Report(), testing::Not(HasSubstr("ref_count")));
+}
+
+TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
+    MaterialFile right{
+        .name = "bark",
+        .technique = kRich,
+        .macros = {{"BUMP", "TRUE"}},
+        .values = {{"Tex0", "a.png"}, {"Gloss", 0.25f}, {"Tint", std::vector<float>{1, 0, 0, 1}}},
+        .lighting = {{"Diffuse", std::vector<float>{1, 1, 1, 1}}, {"Power", 2.f}},
+        .mode = 3,
+        .states = {{"AlphaRef", 128u}, {"AlphaVal", 255u}, {"CullBack", false}, {"LightingEnable", true}},
+        .stages = {{0, MaterialFile::Scroll(100, {{"USpeed", 1.f}, {"UOffset", 0.5f}, {"UEndOffset", 2.f}})}}};
+    const auto load = [&](const std::string &name, const std::string &bytes) {
+        files.folder.Write(name, bytes);
+        files.log.Clear();
+        materials.CreateMaterial(name.c_str());
+    };
+    load("right.mtl", right.Text());
+    EXPECT_FALSE(files.log.Has("[WARNING]"));
+    load("right_binary.mtl", right.Binary());
+    EXPECT_FALSE(files.log.Has("[WARNING]"));
+
+    int number = 0;
+    for (const auto &[root, told] : tests::MisspellEach({"Kivo", {}, {}, {right.ToNode()}}, {"Macro0"})) {
+        const std::string name = "slip" + std::to_string(number++) + ".mtl",
+                          line = "Material file " + name + ": " + told;
+        load(name, tests::EncodeTextXml(root));
+        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << files.GetComplaints();
+        files.log.Clear();
+        materials.CreateMaterial(name.c_str());
+        EXPECT_FALSE(files.log.Has(line)) << line;
+    }
+    EXPECT_GT(number, 30);
+}
+
+TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {
+    files.folder.Write("fx/lib.kfx", "#if BUMP\ntexture Relief;\n#endif\n");
+    WriteEffect("fx/rich.kfx", "Bump BUMP Bool FALSE;", "\n#include \"lib.kfx\"\n");
+    const MaterialFile file{.technique = kRich,
+                            .macros = {{"BUMP", "MAYBE"}, {"BMUP", "TRUE"}},
+                            .values = {{"Relief", "a.png"}, {"Releif", "a.png"}}};
+    files.folder.Write("g.mtg", MaterialGroupFile{.materials = {{file}}}.Text());
+    files.log.Clear();
+    groups.LoadMaterialGroupData("g.mtg");
+    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: <Releif> means nothing here")) << files.GetComplaints();
+    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro0.Val cannot be \"MAYBE\""));
+    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro1.Key cannot be \"BMUP\""));
+    EXPECT_FALSE(files.log.Has("Relief"));
 }
 
 TEST_F(MaterialMgrTest, TheGameGoesOnWhileTheLoaderCompiles) {

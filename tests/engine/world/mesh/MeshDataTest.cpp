@@ -3,6 +3,7 @@
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
 #include "tests/engine/world/mesh/SampleMeshes.h"
+#include "tests/support/Misspellings.h"
 #include "tests/support/world/ModelStage.h"
 
 #include <future>
@@ -57,6 +58,29 @@ TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
         EXPECT_EQ(data->GetGimFile().compatibleMask, 0xFF);
         EXPECT_EQ(MaterialNames(*data), "first second");
     }
+}
+
+TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
+    ModelFile right = Pair();
+    right.attributes = {{"CompatibleMask", 1u}, {"HwInstancingEnable", true}};
+    right.sections = {{"LogicProperties", {}, {}, {{"Kind", {{"type", 1}, {"value", 5}}}}},
+                      {"CutBones", {}, {}, {{"A", {{"BoneIdx", 3}}}}},
+                      {"Sockets", {{"Version", 4}}, {}, {{"S", {{"Name", "hand"}, {"BindType", 7u}, {"Flag", 1}}}}}};
+    const auto load = [&](const std::string &name, const BinaryXmlNode &root) {
+        Save(name, right);
+        rig.folder.Write(name + ".gim", tests::EncodeTextXml(root));
+        rig.log.Clear();
+        LoadMesh(name + ".gim");
+    };
+    load("right", right.ToNode());
+    EXPECT_FALSE(rig.log.Has("right.gim: "));
+    int number = 0;
+    for (const auto &[root, told] : tests::MisspellEach(right.ToNode(), {"Sub0", "Sub1", "Kind", "A", "S"})) {
+        const std::string name = "slip" + std::to_string(number++), line = "Gim file " + name + ".gim: " + told;
+        load(name, root);
+        EXPECT_TRUE(rig.log.Has(line)) << line;
+    }
+    EXPECT_GT(number, 20);
 }
 
 TEST_F(MeshDataTest, AnotherModelsGeometryComesWithItsSubMeshes) {
