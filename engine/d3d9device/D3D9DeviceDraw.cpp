@@ -59,6 +59,9 @@ void D3D9Device::Draw(const std::shared_ptr<DrawParam> &param, bool clone) {
     states_.UpdateRenderStates(*device_);
     UpdateTextures();
     states_.UpdateSamplerStates(*device_);
+    const D3D9VertexFormat *format = AsOwn(param->format.get());
+    if (pipeline_ && format && param->primitiveCount)
+        pipeline_->CheckDraw(*param, {format->GetSemantics(), unitsInUse_});
     KivoDevice::Draw(param, clone);
     drawnInScene_ = true;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/d3d9device/D3D9VertexFormat.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/device/ParamNumbers.h"
 #include "engine/device/ShaderMessages.h"
@@ -10,6 +11,8 @@
 #include "engine/rm/KVResource.h"
 
 #include <algorithm>
+#include <bit>
+#include <regex>
 
 namespace kivo::device {
 
@@ -25,6 +28,12 @@ constexpr uint32_t kRegisterWidth = 4; // numbers
 
 // By register set.
 constexpr ParamType kParamTypes[] = {ParamType::Bool, ParamType::Int, ParamType::Float};
+
+// Whether the shader gives the constant a value: `float4 name[2] : register(c3) = ...`.
+bool HasValueIn(const std::string &source, const std::string &name) {
+    const std::regex declaration("\\b" + name + R"(\s*(\[[^\]]*\]\s*)?(:\s*\w+\s*(\([^)]*\)\s*)?)?=[^=])");
+    return std::regex_search(source, declaration);
+}
 
 } // namespace
 
@@ -44,8 +53,12 @@ bool D3D9Pipeline::Compile(ShaderStage stage, const fx::ShaderSource &source) {
     ID3DXBuffer byteCode, errors;
     const char *profile = isVertex ? D3DXGetVertexShaderProfile(device_) : D3DXGetPixelShaderProfile(device_);
     if (Check(D3DXCompileShader(source.text, macros, source.entryPoint, profile, D3DXSHADER_PACKMATRIX_ROWMAJOR,
-                                &byteCode, &errors, &tables_[size_t(stage)])))
+                                &byteCode, &errors, &tables_[size_t(stage)]))) {
+        for (const D3DXCONSTANT_DESC &constant : tables_[size_t(stage)].constants)
+            if (constant.RegisterSet != D3DXRS_SAMPLER && !HasValueIn(source.text, constant.Name))
+                unvalued_.push_back(constant.Name);
         return CreateShader(stage, byteCode);
+    }
     LogError("[D3D9Pipeline::Compile]Compile %s shader failed: %s.", isVertex ? "vertex" : "pixel",
              NameShaderFile(errors, source.fileName).c_str());
     return false;
@@ -78,6 +91,17 @@ std::shared_ptr<char> D3D9Pipeline::ToBinary(uint32_t *size) {
     return {bytes, bytes->data()};
 }
 
+void D3D9Pipeline::PrepareDraw() {
+    device_.PrepareShaders(*vertexShader_, *pixelShader_);
+    std::vector<D3DXSEMANTIC> inputs;
+    Check(D3DXGetShaderInputSemantics(vertexShader_->GetFunction(), &inputs));
+    for (const D3DXSEMANTIC &input : inputs)
+        if (const auto semantic = FindSemantic(input)) read_.semantics |= 1u << uint32_t(*semantic);
+    for (const ID3DXConstantTable &table : tables_)
+        for (const D3DXCONSTANT_DESC &constant : table.constants)
+            if (constant.RegisterSet == D3DXRS_SAMPLER) read_.units |= 1u << constant.RegisterIndex;
+}
+
 // --- Parameters
 
 void D3D9Pipeline::ExportParams(fx::Effect *effect) {
@@ -96,7 +120,7 @@ void D3D9Pipeline::ExportParams(fx::Effect *effect) {
     for (auto &param : params) effect->AddParam(std::move(param));
 }
 
-void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTextures &) {
+void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
     bindings_.clear();
     firstBindings_.assign(1, 0);
     for (uint32_t index = 0; index < params.size(); ++index) {
@@ -115,6 +139,16 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
         }
         firstBindings_.push_back(uint32_t(bindings_.size()));
     }
+    for (const std::string &name : unvalued_)
+        if (std::ranges::none_of(params, [&](const auto &param) { return param->GetName() == name; }))
+            owner_.GetMissingInputs().TellOfConstant(*this, name);
+    for (const ID3DXConstantTable &table : tables_)
+        for (const D3DXCONSTANT_DESC &constant : table.constants) {
+            const uint32_t unit = constant.RegisterIndex;
+            const bool isBound = unit < samplerTextures.size() && samplerTextures[unit];
+            if (constant.RegisterSet == D3DXRS_SAMPLER && !isBound && !FindUnitInName(constant.Name))
+                unboundUnits_ |= 1u << unit;
+        }
 }
 
 void D3D9Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
@@ -168,6 +202,23 @@ void D3D9Pipeline::Send(const Binding &binding, uint32_t first, const void *valu
     else
         Check(isVertex ? device_.SetVertexShaderConstantB(first, ints, count)
                        : device_.SetPixelShaderConstantB(first, ints, count));
+}
+
+// --- Draws
+
+void D3D9Pipeline::TellOfMissing(const DrawParam &param, Inputs missing) const {
+    MissingInputs &told = owner_.GetMissingInputs();
+    for (const ID3DXConstantTable &table : tables_)
+        for (const D3DXCONSTANT_DESC &constant : table.constants) {
+            const uint32_t unit = constant.RegisterIndex;
+            if (constant.RegisterSet != D3DXRS_SAMPLER || !(missing.units >> unit & 1)) continue;
+            if (unboundUnits_ >> unit & 1)
+                told.TellOfUnit(*this, constant.Name);
+            else
+                told.TellOfTexture(param, constant.Name, unit);
+        }
+    for (; missing.semantics; missing.semantics &= missing.semantics - 1)
+        told.TellOfVertex(param, "usage", uint32_t(std::countr_zero(missing.semantics)));
 }
 
 } // namespace kivo::device

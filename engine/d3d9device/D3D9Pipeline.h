@@ -7,6 +7,7 @@
 
 namespace kivo::device {
 
+class DrawParam;
 class KivoDevice;
 
 // A vertex and a pixel shader with their constant tables. Any thread may make it; it is committed on the one that
@@ -29,7 +30,7 @@ public:
     // From what ToBinary gave. False when it is damaged.
     bool Compile(const char *data, uint32_t size);
     // After that. A thread that does not draw leaves nothing to the first draw.
-    void PrepareDraw() { device_.PrepareShaders(*vertexShader_, *pixelShader_); }
+    void PrepareDraw();
 
     void BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
     void CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) override;
@@ -37,6 +38,17 @@ public:
                              std::span<const uint32_t> numbers) override;
     void ExportParams(fx::Effect *effect) override;
     std::shared_ptr<char> ToBinary(uint32_t *size) override;
+
+    // A bit for each part of a vertex, by Semantic, and for each texture unit.
+    struct Inputs {
+        uint32_t semantics = 0, units = 0;
+    };
+    // Tells of what the shaders read and the draw lacks. Hot.
+    void CheckDraw(const DrawParam &param, Inputs given) const {
+        const Inputs missing{read_.semantics & ~given.semantics, read_.units & ~given.units};
+        if (missing.semantics | missing.units) [[unlikely]]
+            TellOfMissing(param, missing);
+    }
 
     const d3d::Ref<d3d::IDirect3DVertexShader9> &GetVertexShader() const { return vertexShader_; }
     const d3d::Ref<d3d::IDirect3DPixelShader9> &GetPixelShader() const { return pixelShader_; }
@@ -53,6 +65,7 @@ private:
     bool CreateShader(fx::ShaderStage stage, std::string_view byteCode);
     void Upload(const Binding &binding, const fx::Param &param);
     void Send(const Binding &binding, uint32_t first, const void *values, uint32_t count);
+    void TellOfMissing(const DrawParam &param, Inputs missing) const;
 
     KivoDevice &owner_;
     d3d::IDirect3DDevice9 &device_;
@@ -61,6 +74,9 @@ private:
     std::array<d3d::ID3DXConstantTable, fx::kShaderStageCount> tables_;
     std::vector<Binding> bindings_;       // in the order of the parameters
     std::vector<uint32_t> firstBindings_; // of each parameter, and their end
+    std::vector<std::string> unvalued_;   // constants to which their source gives no value; unknown of a compiled form
+    Inputs read_;
+    uint32_t unboundUnits_ = 0; // neither the effect nor the sampler's name says what is read there
 };
 
 } // namespace kivo::device

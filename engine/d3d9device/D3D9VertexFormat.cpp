@@ -57,6 +57,14 @@ D3DVERTEXELEMENT9 ToD3D(VertexElement element) {
     return own;
 }
 
+std::optional<Semantic> FindSemantic(const D3DXSEMANTIC &input) {
+    for (auto semantic = Semantic::Position; semantic <= Semantic::TexCoord7; semantic = Semantic(int(semantic) + 1)) {
+        const D3DVERTEXELEMENT9 own = ToD3D({semantic, ComponentType::Float, 4, false, false});
+        if (own.Usage == input.Usage && own.UsageIndex == input.UsageIndex) return semantic;
+    }
+    return std::nullopt;
+}
+
 bool D3D9VertexFormat::Initialize(const StreamAssignment &assignment) {
     if (initialized_) return false;
     instanceStreams_.clear();
@@ -71,6 +79,8 @@ bool D3D9VertexFormat::Initialize(const StreamAssignment &assignment) {
         D3DVERTEXELEMENT9 &element = own.emplace_back(ToD3D(elements[index]));
         element.Stream = stream;
         element.Offset = offset;
+        if (const auto semantic = FindSemantic({element.Usage, element.UsageIndex}))
+            semantics_ |= 1u << uint32_t(*semantic);
         std::vector<uint16_t> &streams = assignment.GetStream(stream).instanceData ? instanceStreams_ : vertexStreams_;
         if (!std::ranges::count(streams, stream)) streams.push_back(stream);
     }

@@ -4,12 +4,15 @@
 #include "engine/device/IVertexFormat.h"
 #include "engine/device/VertexElements.h"
 
+#include <optional>
 #include <vector>
 
 namespace kivo::device {
 
 // Type and usage, without stream and offset. The type is D3DDECLTYPE_UNUSED where Direct3D has none.
 d3d::D3DVERTEXELEMENT9 ToD3D(VertexElement element);
+// Nothing for a usage that no vertex of the engine has.
+std::optional<Semantic> FindSemantic(const d3d::D3DXSEMANTIC &input);
 
 class D3D9VertexFormat final : public foundation::Implements<D3D9VertexFormat, IVertexFormat> {
 public:
@@ -22,12 +25,14 @@ public:
     uint64_t GetLayoutHash() const override { return 0; }
 
     const d3d::Ref<d3d::IDirect3DVertexDeclaration9> &GetDeclaration() const { return declaration_; }
+    uint32_t GetSemantics() const { return semantics_; } // a bit for each that shaders can read
     const std::vector<uint16_t> &GetVertexStreams() const { return vertexStreams_; }
     const std::vector<uint16_t> &GetInstanceStreams() const { return instanceStreams_; }
 
 private:
     d3d::Ref<d3d::IDirect3DVertexDeclaration9> declaration_;
     d3d::IDirect3DDevice9 &device_;
+    uint32_t semantics_ = 0;
     std::vector<uint16_t> instanceStreams_, vertexStreams_;
 };
 

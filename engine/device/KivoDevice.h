@@ -4,6 +4,7 @@
 #include "engine/device/DeviceCaps.h"
 #include "engine/device/DrawParam.h"
 #include "engine/device/ISwapChain.h"
+#include "engine/device/MissingInputs.h"
 #include "engine/fx/IApplied.h"
 #include "engine/fx/IPipeline.h"
 #include "engine/math3d/Color.h"
@@ -146,6 +147,8 @@ public:
     bool CheckCaps(const CapsRequirement &requirement) const;
     DeviceOptions &GetOptions() { return options_; }
     const AdapterInfoList &GetAdapterInfoList() const { return adapters_; }
+    // For back ends and their pipelines.
+    MissingInputs &GetMissingInputs() { return missingInputs_; }
     virtual bool IsTextureFormatSupported(image::PixelFormat format) const = 0;
     // Of 8 bits a channel, as the back end likes it best.
     virtual image::PixelFormat GetColorFormat(bool alpha) const = 0;
@@ -195,6 +198,7 @@ private:
 
     bool initialized_ = false;
     bool inFrame_ = false;
+    MissingInputs missingInputs_;
     uint32_t shadowCount_ = 0;
     DeviceOptions options_;
     std::shared_ptr<rm::KVRenderTarget> renderTarget_;

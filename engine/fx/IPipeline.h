@@ -42,13 +42,18 @@ public:
     const CheckCode &GetCheckCode() const { return checkCode_; }
     void SetCheckCode(const CheckCode &code) { checkCode_ = code; }
 
-    // Where its shaders stand, for messages: "model.vs, model.ps". Empty for one that no effect's file has named.
+    // Where it stands, for messages: the effect's file and "model.vs, model.ps". Empty for one that no effect has
+    // named.
+    const std::string &GetEffectPath() const { return effectPath_; }
     const std::string &GetFileNames() const { return fileNames_; }
-    void SetFileNames(std::string names) { fileNames_ = std::move(names); }
+    void SetOrigin(std::string effectPath, std::string fileNames) {
+        effectPath_ = std::move(effectPath);
+        fileNames_ = std::move(fileNames);
+    }
 
 private:
     CheckCode checkCode_{};
-    std::string fileNames_;
+    std::string effectPath_, fileNames_;
 };
 
 } // namespace kivo::fx

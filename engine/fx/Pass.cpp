@@ -78,7 +78,7 @@ bool Pass::MakePipeline(IApplied &device) {
 
 bool Pass::PreparePipeline(const ParamVector &params, IApplied *device) {
     if (!MakePipeline(*device)) return false;
-    pipeline_->SetFileNames(GetShaderFiles());
+    pipeline_->SetOrigin(static_cast<Effect &>(*GetParent()->GetParent()).GetPath(), GetShaderFiles());
     pipeline_->BindParams(params, GetSamplerTextures());
     return paramsBound_ = true;
 }

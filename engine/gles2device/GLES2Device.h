@@ -93,7 +93,7 @@ private:
     bool CanCopy(TargetCopy::Source source, image::PixelFormat format) const;
 
     GLES2StatesSnapshot states_;
-    GLES2DrawResolver resolver_; // without units before the first ResetStates with a context
+    GLES2DrawResolver resolver_{GetMissingInputs()}; // without units before the first ResetStates with a context
     std::shared_ptr<GLES2Pipeline> pipeline_;
     // Without attributes. Its pipeline is null once something has changed that only Resolve follows.
     GLES2Draw lastDraw_;

@@ -2,7 +2,6 @@
 
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/framework/Format.h"
 #include "engine/gles2device/GLES2Buffers.h"
 #include "engine/gles2device/GLES2Pipeline.h"
 #include "engine/gles2device/GLES2Texture.h"
@@ -10,8 +9,6 @@
 #include "engine/rm/KVResource.h"
 
 #include <bit>
-#include <cstdarg>
-#include <cstdio>
 
 namespace kivo::device {
 
@@ -21,14 +18,10 @@ using common::LogError;
 
 namespace {
 
-constexpr size_t kMostWarnings = 1000; // to remember; then they begin anew
-
 GLenum GetMode(PrimitiveType type) {
     constexpr GLenum modes[] = {GL_POINTS, GL_LINES, GL_LINE_STRIP, GL_TRIANGLES, GL_TRIANGLE_STRIP, GL_TRIANGLE_FAN};
     return size_t(type) < std::size(modes) ? modes[size_t(type)] : GL_TRIANGLES;
 }
-
-const char *NameOr(const common::SharedString &name, const char *none) { return name.Empty() ? none : name.c_str(); }
 
 // Null when there is no resource, or one of another type.
 template <class Impl>
@@ -144,10 +137,7 @@ void GLES2DrawResolver::SetupTextures(const DrawParam &param, GLES2Draw &out) {
     textures_.clear();
     for (const GLES2Pipeline::Sampler &sampler : out.pipeline->GetSamplers()) {
         textures_.push_back(sampler.unit < units_.size() ? Commit<GLES2Texture>(units_[sampler.unit]) : nullptr);
-        if (textures_.back()) continue;
-        WarnOnce("Model %s with material %s: Texture %s index %d is not set during rendering!",
-                 NameOr(param.modelName, "(null)"), NameOr(param.materialName, "null"), sampler.name.c_str(),
-                 int(sampler.unit));
+        if (!textures_.back()) missingInputs_.TellOfTexture(param, sampler.name, sampler.unit);
     }
     out.textures = textures_;
 }
@@ -159,20 +149,8 @@ void GLES2DrawResolver::WarnOfMissing(uint64_t locations, const GLES2Pipeline &p
         while (GetSemanticName(Semantic(semantic)) && pipeline.GetAttribLocation(Semantic(semantic)) != location)
             ++semantic;
         const bool known = GetSemanticName(Semantic(semantic));
-        WarnOnce("Model %s with material %s doesn't have vertex %s %d", NameOr(param.modelName, "(null)"),
-                 NameOr(param.materialName, "null"), known ? "usage" : "location", known ? int(semantic) : location);
+        missingInputs_.TellOfVertex(param, known ? "usage" : "location", known ? semantic : uint32_t(location));
     }
-}
-
-// Draws come back with every frame, and what they lack comes with them.
-void GLES2DrawResolver::WarnOnce(const char *format, ...) {
-    char text[1024];
-    va_list arguments;
-    va_start(arguments, format);
-    sys::FormatInto(text, sizeof text, format, arguments);
-    va_end(arguments);
-    if (warnings_.size() == kMostWarnings) warnings_.clear();
-    if (warnings_.insert(text).second) common::LogWarning("%s", text);
 }
 
 } // namespace kivo::device

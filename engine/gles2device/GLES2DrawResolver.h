@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/device/DrawParam.h"
+#include "engine/device/MissingInputs.h"
 #include "engine/gles2device/GLES2Draw.h"
 
-#include <set>
 #include <string>
 #include <vector>
 
@@ -13,6 +13,8 @@ namespace kivo::device {
 // what a draw lacks. For the thread that owns the device; calls no OpenGL.
 class GLES2DrawResolver {
 public:
+    explicit GLES2DrawResolver(MissingInputs &missingInputs) : missingInputs_(missingInputs) {}
+
     // All units are empty afterwards.
     void Reset(uint32_t unitCount) { units_.assign(unitCount, nullptr); }
     uint32_t GetUnitCount() const { return uint32_t(units_.size()); }
@@ -31,12 +33,11 @@ private:
     bool SetupStreams(const DrawVerticeParam &param, GLES2Draw &out);
     void SetupTextures(const DrawParam &param, GLES2Draw &out);
     void WarnOfMissing(uint64_t locations, const GLES2Pipeline &pipeline, const DrawParam &param);
-    [[gnu::format(printf, 2, 3)]] void WarnOnce(const char *format, ...);
 
+    MissingInputs &missingInputs_;
     std::vector<std::shared_ptr<rm::KVResource>> units_;
     std::array<GLES2Draw::Attribute, 32> attributes_; // each semantic comes once
     std::vector<GLES2Texture *> textures_;
-    std::set<std::string> warnings_; // that were written
 };
 
 } // namespace kivo::device

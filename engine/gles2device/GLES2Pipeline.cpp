@@ -154,18 +154,11 @@ bool MustConvert(const fx::Param &param, const UniformType &type) {
     return HoldsNumbers(param) && !isSame;
 }
 
-// --- samplers
-
-// "diffuse0" reads unit 0, "tex12" unit 12.
-std::optional<uint32_t> GetUnitFromName(const std::string &name) {
-    auto digit = [&](size_t fromEnd) {
-        return name.size() >= fromEnd ? uint32_t(name[name.size() - fromEnd] - '0') : 10;
-    };
-    if (digit(1) > 9) {
-        LogError("texture %s hasn't been bound to any unit!", name.c_str());
-        return std::nullopt;
-    }
-    return digit(1) + (name.size() > 2 && digit(2) <= 9 ? 10 * digit(2) : 0);
+// Of an array, the first element. The program is fresh.
+bool HasDefault(GLuint program, GLint location) {
+    GLfloat numbers[16] = {};
+    glGetUniformfv(program, location, numbers);
+    return std::ranges::any_of(numbers, [](GLfloat number) { return number != 0; });
 }
 
 } // namespace
@@ -279,9 +272,13 @@ void GLES2Pipeline::ReadAttribs(const Attributes &attributes) {
         const GLint location = glGetAttribLocation(program_, name);
         if (location < 0 || location >= 64) continue;
         attribMask_ |= uint64_t(1) << location;
-        for (const auto &attribute : attributes)
-            if (attribute.name == name && attribute.semantic < locations_.size())
-                locations_[attribute.semantic] = int8_t(location);
+        bool isKnown = false;
+        for (const auto &attribute : attributes) {
+            if (attribute.name != name || attribute.semantic >= locations_.size()) continue;
+            locations_[attribute.semantic] = int8_t(location);
+            isKnown = true;
+        }
+        if (!isKnown) unknownAttribs_.push_back(name);
     }
     // Vertices that are transformed already are read as positions, too.
     locations_[size_t(Semantic::PositionT)] = locations_[size_t(Semantic::Position)];
@@ -314,7 +311,13 @@ void GLES2Pipeline::AddUniform(std::string name, GLenum type, GLint location, ui
     const auto offset = uint32_t(shadow_.size());
     const uint32_t size = uniformType->GetSize() * count;
     shadow_.resize(offset + size);
-    uniforms_.push_back({std::move(name), uniformType, location, count, offset, size});
+    uniforms_.push_back({.name = std::move(name),
+                         .type = uniformType,
+                         .location = location,
+                         .count = count,
+                         .offset = offset,
+                         .size = size,
+                         .hasDefault = HasDefault(program_, location)});
 }
 
 std::shared_ptr<char> GLES2Pipeline::ToBinary(uint32_t *size) {
@@ -354,6 +357,7 @@ bool GLES2Pipeline::LoadBinary(const char *data, uint32_t size, const Attributes
 // --- parameters
 
 void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
+    for (const std::string &name : unknownAttribs_) device_.GetMissingInputs().TellOfAttribute(*this, name);
     std::unordered_map<std::string_view, uint32_t> numbers;
     for (uint32_t i = 0; i < params.size(); ++i) numbers.emplace(params[i]->GetName(), i + 1);
     auto find = [&](const std::string &name) {
@@ -364,7 +368,10 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
     for (Uniform &uniform : uniforms_) {
         uniform.param = find(uniform.name);
         uniformsByParam_[uniform.param] = int32_t(&uniform - uniforms_.data());
-        if (!uniform.param) continue;
+        if (!uniform.param) {
+            if (!uniform.hasDefault) device_.GetMissingInputs().TellOfConstant(*this, uniform.name);
+            continue;
+        }
         const fx::Param &param = *params[uniform.param - 1];
         uniform.isConverted = MustConvert(param, *uniform.type);
         if (param.GetDimension1() * param.GetDimension2() < uniform.size / sizeof(float))
@@ -376,9 +383,16 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
         const auto bound = std::ranges::find(samplerTextures, param);
         if (param && bound != samplerTextures.end())
             BindSampler(sampler, uint32_t(bound - samplerTextures.begin()));
-        else if (auto unit = GetUnitFromName(sampler.name))
-            BindSampler(sampler, *unit);
+        else
+            BindSamplerByName(sampler);
     }
+}
+
+void GLES2Pipeline::BindSamplerByName(const SamplerUniform &sampler) {
+    if (const auto unit = FindUnitInName(sampler.name))
+        BindSampler(sampler, *unit);
+    else
+        device_.GetMissingInputs().TellOfUnit(*this, sampler.name);
 }
 
 void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit) {
@@ -395,8 +409,7 @@ void GLES2Pipeline::ExportParams(fx::Effect *effect) {
         uniform.param = effect->AddParam(std::move(param));
     }
     samplers_.clear();
-    for (const SamplerUniform &sampler : samplerUniforms_)
-        if (auto unit = GetUnitFromName(sampler.name)) BindSampler(sampler, *unit);
+    for (const SamplerUniform &sampler : samplerUniforms_) BindSamplerByName(sampler);
 }
 
 void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {

@@ -71,6 +71,7 @@ protected:
         uint32_t param = 0;       // 1-based; 0: nobody sets it
         bool isConverted = false; // the parameter has another type or other rows
         bool known = false;       // the shadow holds a value
+        bool hasDefault = false;  // the shader gives it a value that is not zero
     };
 
     // The shadow has a new value for it. Hot.
@@ -92,6 +93,7 @@ private:
     void ReadUniforms();
     void AddUniform(std::string name, gl::GLenum type, gl::GLint location, uint32_t count);
     void BindSampler(const SamplerUniform &sampler, uint32_t unit);
+    void BindSamplerByName(const SamplerUniform &sampler);
     void DeleteShaders();
     // Takes the parameter's value into the shadow, and sends it if that is news; what it lacks in size is zero. Hot.
     void CommitUniform(uint32_t index, const fx::ParamVector &params);
@@ -103,6 +105,7 @@ private:
     gl::GLuint program_ = 0;
     std::array<int8_t, 32> locations_ = NoLocations(); // by Semantic
     uint64_t attribMask_ = 0;
+    std::vector<std::string> unknownAttribs_;
     std::vector<int32_t> uniformsByParam_; // by its number; -1: it feeds none
     std::vector<int32_t> converted_;       // the last value that was
     std::vector<SamplerUniform> samplerUniforms_;

@@ -22,7 +22,7 @@ void Fields(auto &io, ShaderCode::Uniform &u) {
     io(u.name, u.number, u.columns, u.rows, u.elements, u.isPackedByColumns, u.set, u.firstRegister);
 }
 void Fields(auto &io, ShaderCode::Sampler &s) { io(s.name, s.kind, s.unit); }
-void Fields(auto &io, ShaderCode::Attribute &a) { io(a.usage, a.usageIndex); }
+void Fields(auto &io, D3DXSEMANTIC &a) { io(a.Usage, a.UsageIndex); }
 void Fields(auto &io, ShaderCode &c) {
     io(c.stage, c.glsl, c.constants, c.uniforms, c.samplers, c.attributes, c.varyings);
 }
@@ -101,7 +101,7 @@ bool IsSound(const ShaderCode::Uniform &uniform) {
 }
 bool IsSound(const D3DXCONSTANT_DESC &c) { return AreRegisters(c.RegisterSet, c.RegisterIndex, c.RegisterCount); }
 bool IsSound(const ShaderCode::Sampler &s) { return s.kind <= SamplerKind::Volume && s.unit < kSamplerCount; }
-bool IsSound(const ShaderCode::Attribute &a) { return a.usage < kUsageCount && a.usageIndex < kUsageIndexCount; }
+bool IsSound(const D3DXSEMANTIC &a) { return a.Usage < kUsageCount && a.UsageIndex < kUsageIndexCount; }
 
 bool IsSound(const ShaderCode &code) {
     auto all = [](const auto &list) { return std::ranges::all_of(list, [](auto &entry) { return IsSound(entry); }); };

@@ -38,19 +38,14 @@ struct ShaderCode {
         SamplerKind kind = SamplerKind::Flat;
         uint32_t unit = 0;
     };
-    // What the vertex stage reads at the location that is its place in the list.
-    struct Attribute {
-        D3DDECLUSAGE usage = D3DDECLUSAGE_POSITION;
-        uint32_t usageIndex = 0;
-    };
 
     Stage stage = Stage::Vertex;
     std::string glsl;
     std::vector<D3DXCONSTANT_DESC> constants;
     std::vector<Uniform> uniforms;
     std::vector<Sampler> samplers;
-    std::vector<Attribute> attributes;
-    std::vector<std::string> varyings; // names of the vec4 that the vertex stage writes, or the pixel stage reads
+    std::vector<D3DXSEMANTIC> attributes; // what the vertex stage reads, by location
+    std::vector<std::string> varyings;    // names of the vec4 that the vertex stage writes, or the pixel stage reads
 };
 
 inline constexpr uint32_t kMostAttributes = 16;

@@ -73,6 +73,13 @@ HRESULT D3DXGetShaderConstantTable(std::string_view byteCode, ID3DXConstantTable
     return D3D_OK;
 }
 
+HRESULT D3DXGetShaderInputSemantics(std::string_view byteCode, std::vector<D3DXSEMANTIC> *semantics) {
+    std::optional<ShaderCode> code = ReadByteCode(byteCode);
+    if (!code) return D3DXERR_INVALIDDATA;
+    *semantics = std::move(code->attributes);
+    return D3D_OK;
+}
+
 uint32_t GetTranslationCount() { return s_translations; }
 
 } // namespace platform::d3d9

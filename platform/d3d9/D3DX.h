@@ -38,6 +38,7 @@ HRESULT D3DXCompileShader(std::string_view text, std::span<const D3DXMACRO> macr
                           std::string_view profile, uint32_t flags, ID3DXBuffer *byteCode, ID3DXBuffer *errors,
                           ID3DXConstantTable *table);
 HRESULT D3DXGetShaderConstantTable(std::string_view byteCode, ID3DXConstantTable *table);
+HRESULT D3DXGetShaderInputSemantics(std::string_view byteCode, std::vector<D3DXSEMANTIC> *semantics);
 
 // Shaders that this process has asked to be translated.
 uint32_t GetTranslationCount();

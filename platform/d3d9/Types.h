@@ -254,6 +254,13 @@ enum D3DXREGISTER_SET : uint32_t { D3DXRS_BOOL, D3DXRS_INT4, D3DXRS_FLOAT4, D3DX
 // Of each stage. There are more float registers than any card of that age had: unread elements of an array stay.
 inline constexpr uint32_t kRegisterCounts[] = {16, 16, 1024, kSamplerCount};
 
+// What the vertex shader reads of a vertex.
+struct D3DXSEMANTIC {
+    D3DDECLUSAGE Usage = D3DDECLUSAGE_POSITION;
+    uint32_t UsageIndex = 0;
+    bool operator==(const D3DXSEMANTIC &) const = default;
+};
+
 struct D3DXCONSTANT_DESC {
     std::string Name;
     D3DXREGISTER_SET RegisterSet = D3DXRS_FLOAT4;

@@ -61,7 +61,7 @@ void Streams::ForgetBindings() {
     isDue_ = true;
 }
 
-bool Streams::Apply(Context &context, std::span<const ShaderCode::Attribute> inputs) {
+bool Streams::Apply(Context &context, std::span<const D3DXSEMANTIC> inputs) {
     if (!declaration_) return false;
     if (std::exchange(isDue_, false))
         Match(context, inputs);
@@ -71,7 +71,7 @@ bool Streams::Apply(Context &context, std::span<const ShaderCode::Attribute> inp
     return true;
 }
 
-void Streams::Match(Context &context, std::span<const ShaderCode::Attribute> inputs) {
+void Streams::Match(Context &context, std::span<const D3DXSEMANTIC> inputs) {
     read_ = instances_ = 0;
     for (const Stream &stream : streams_)
         if (stream.frequency & D3DSTREAMSOURCE_INDEXEDDATA) instances_ = stream.frequency & ~kFrequencyKinds;
@@ -79,7 +79,7 @@ void Streams::Match(Context &context, std::span<const ShaderCode::Attribute> inp
     for (GLuint location = 0; location < kMostAttributes; ++location) {
         D3DVERTEXELEMENT9 element;
         if (location < inputs.size())
-            element = declaration_->elements[inputs[location].usage][inputs[location].usageIndex];
+            element = declaration_->elements[inputs[location].Usage][inputs[location].UsageIndex];
         const bool isFed = element.Type != D3DDECLTYPE_UNUSED && streams_[element.Stream].buffer;
         std::optional<Location> &known = locations_[location];
         if (!known) known = Location{.isEnabled = !isFed};

@@ -22,7 +22,7 @@ public:
     void ForgetBindings();
 
     // False without a declaration.
-    bool Apply(Context &context, std::span<const ShaderCode::Attribute> inputs);
+    bool Apply(Context &context, std::span<const D3DXSEMANTIC> inputs);
     // Binds them. Null when there are none.
     const IDirect3DIndexBuffer9 *ApplyIndices(Context &context);
     // After Apply. 0: the draw has no instances.
@@ -48,7 +48,7 @@ private:
         Pointer pointer;
     };
 
-    void Match(Context &context, std::span<const ShaderCode::Attribute> inputs);
+    void Match(Context &context, std::span<const D3DXSEMANTIC> inputs);
     void Feed(Context &context, GLuint location, const D3DVERTEXELEMENT9 &element);
 
     bool isDue_ = true;

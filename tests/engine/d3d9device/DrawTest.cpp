@@ -124,7 +124,8 @@ TEST_F(D3D9Draw, InstancesLeaveNoFrequencyBehindHoweverTheyEnd) {
         const Picture after = gpu.Show([&] { gpu->Draw(single); });
         EXPECT_EQ(after.Count(Rgb(0x400000, 1)), 16u); // once, and with no place
     }
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::DrawIndiceInstance]Failed to set indexed data.\n");
+    EXPECT_EQ(TakeComplaints(), "[WARNING] Model (null) with material null doesn't have vertex usage 2\n"
+                                "[ERROR] [D3D9Device::DrawIndiceInstance]Failed to set indexed data.\n");
 }
 
 TEST_F(D3D9Draw, ADrawThatLacksSomethingIsLeftOut) {

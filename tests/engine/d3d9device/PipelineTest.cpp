@@ -324,6 +324,7 @@ TEST_F(D3D9Pipelines, ExportedParametersAreTheLargerOfEachName) {
     *effect->GetParamBoolData(effect->FindParam("on")) = true;
     effect->GetParamFloatData(effect->FindParam("turn"))[8] = 1;
     EXPECT_EQ(Shade(*effect), Rgb(0x00ffff));
+    EXPECT_EQ(TakeComplaints(), "[ERROR] texture s hasn't been bound to any unit!\n");
 }
 
 TEST_F(D3D9Pipelines, ACachedOneNeedsNoTranslationAndADamagedOneIsMadeAgain) {
