@@ -88,14 +88,18 @@ void Effect::RestoreDefines() {
     });
 }
 
-bool Effect::HasPipeline() const {
-    bool any = false;
-    ForEachPass([&](const Pass *pass) { any |= pass->IsCompiled(); });
-    return any;
+bool Effect::IsCompiled(uint32_t technique) const {
+    uint32_t pass = GetPassCount(technique);
+    while (pass && GetPass(technique, pass)->IsCompiled()) --pass;
+    return !pass;
+}
+
+void Effect::MakePipelines(IApplied &device, uint32_t technique) {
+    for (uint32_t pass = 1; pass <= GetPassCount(technique); ++pass) GetPass(technique, pass)->MakePipeline(device);
 }
 
 void Effect::MakePipelines(IApplied &device) {
-    ForEachPass([&](Pass *pass) { pass->MakePipeline(device); });
+    for (uint32_t technique = 1; technique <= GetChildCount(); ++technique) MakePipelines(device, technique);
 }
 
 void Effect::TestPipelines(IApplied *device) {

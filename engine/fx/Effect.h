@@ -98,10 +98,11 @@ public:
     // of these numbers alone. Hot.
     void RepeatPass(const Pass &pass, std::span<const uint32_t> numbers) const;
 
-    // Any pass's.
-    bool HasPipeline() const;
+    // Every pass of the technique has its pipeline.
+    bool IsCompiled(uint32_t technique) const;
     // Makes every pass's pipeline ahead of its first use, so that this need only bind it. Any thread.
     void MakePipelines(IApplied &device);
+    void MakePipelines(IApplied &device, uint32_t technique);
     // Make and bind them.
     void TestPipelines(IApplied *device);
     void SetPipelineContext(const std::shared_ptr<PipelineContext> &context);

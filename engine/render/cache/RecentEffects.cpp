@@ -11,6 +11,8 @@
 #include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/utils/xml/XmlFields.h"
 
+#include <set>
+
 namespace kivo::render {
 namespace {
 
@@ -23,41 +25,71 @@ std::string GetPath() {
     return framework::ToMachinePath(framework::ExpandFolderMacros("%DOC_DIR%\\recent_effects.xml"));
 }
 
-ShaderMacroPtr ReadMacros(const XmlDoc &element) {
-    ShaderMacroPtr macros = ShaderMacroMgr::CreateMacroSet();
-    for (int i = 0, count = element->GetChildCount(); i < count; ++i) {
-        const XmlDoc macro = element.GetChild("", i);
-        macros->AddMacro(xml::String(macro, "Name"), xml::String(macro, "Value"));
-    }
-    macros->GetText(); // from here on threads share the set, and asking must not change it
-    return macros;
-}
-
-void Write(const XmlDoc &root, const std::string &file, const IShaderMacro &macros, int32_t unusedRuns) {
-    const XmlDoc element = root.AddChild("Effect");
-    element->SetAttributeString("", "Name", file);
-    element->SetAttributeInt("", "UnusedRuns", unusedRuns);
-    for (int32_t i = 0; const char *name = macros.NameAt(i); ++i) {
-        const XmlDoc macro = element.AddChild("Macro");
-        macro->SetAttributeString("", "Name", name);
-        macro->SetAttributeString("", "Value", macros.GetMacro(name));
-    }
+// A value that no shader can have is a material's mistake. Whoever still makes it is told when his material is loaded.
+bool HaveNumbers(const IShaderMacro &macros) {
+    for (int32_t i = 0; const char *name = macros.NameAt(i); ++i)
+        if (!ShaderMacroMgr::Instance().GetNumber(macros.GetMacro(name))) return false;
+    return true;
 }
 
 } // namespace
 
 struct RecentEffects::Entry {
+    explicit Entry(const XmlDoc &element)
+        : file(xml::String(element, "Name")), unusedRuns(xml::Int(element, "UnusedRuns")) {
+        for (int i = 0, count = element->GetChildCount(); i < count; ++i) {
+            const XmlDoc child = element.GetChild("", i);
+            const std::string name = xml::String(child, "Name");
+            if (xml::Name(child) == "Technique")
+                techniques.insert(name);
+            else
+                macros->AddMacro(name, xml::String(child, "Value"));
+        }
+        macros->GetText(); // from here on threads share the set, and asking must not change it
+    }
+    // With the techniques that have been drawn without an error.
+    explicit Entry(const Effect &effect) : file(effect.GetName().c_str()), macros(effect.GetMacros().Clone()) {
+        const fx::Effect &compiled = *effect.GetFxEffect();
+        for (uint32_t number = 1; number <= compiled.GetChildCount(); ++number)
+            if (compiled.GetPassCount(number) && compiled.IsCompiled(number))
+                techniques.insert(compiled.GetChild(number)->GetName());
+    }
+
+    void Write(const XmlDoc &root, int32_t runs) const {
+        const XmlDoc element = root.AddChild("Effect");
+        element->SetAttributeString("", "Name", file);
+        element->SetAttributeInt("", "UnusedRuns", runs);
+        for (int32_t i = 0; const char *name = macros->NameAt(i); ++i) {
+            const XmlDoc macro = element.AddChild("Macro");
+            macro->SetAttributeString("", "Name", name);
+            macro->SetAttributeString("", "Value", macros->GetMacro(name));
+        }
+        for (const std::string &name : techniques) element.AddChild("Technique")->SetAttributeString("", "Name", name);
+    }
+
+    // False when the shaders have errors.
+    bool Compile(fx::Effect &effect) const {
+        device::KivoDevice &device = *device::KivoDevice::Current();
+        bool isSound = true;
+        for (uint32_t number = 1; number <= effect.GetChildCount(); ++number) {
+            if (!techniques.empty() && !techniques.contains(effect.GetChild(number)->GetName())) continue;
+            effect.MakePipelines(device, number);
+            isSound &= effect.IsCompiled(number);
+        }
+        return isSound;
+    }
+
     std::string file;
-    ShaderMacroPtr macros;
-    int32_t unusedRuns;
+    ShaderMacroPtr macros = ShaderMacroMgr::CreateMacroSet();
+    std::set<std::string> techniques; // none: all
+    int32_t unusedRuns = 0;
 };
 
 std::vector<RecentEffects::EntryPtr> RecentEffects::ReadEntries(const XmlDoc &document) {
     std::vector<EntryPtr> entries;
     for (int i = 0, count = document ? document->GetChildCount() : 0; i < count; ++i) {
-        const XmlDoc element = document.GetChild("", i);
-        entries.emplace_back(
-            new Entry{xml::String(element, "Name"), ReadMacros(element), xml::Int(element, "UnusedRuns")});
+        auto entry = std::make_shared<const Entry>(document.GetChild("", i));
+        if (HaveNumbers(*entry->macros)) entries.push_back(std::move(entry));
     }
     return entries;
 }
@@ -79,8 +111,8 @@ void RecentEffects::Load() {
     std::vector<EntryPtr> recent = ReadEntries(document);
     for (const EntryPtr &entry : recent)
         recent_.Add([this, entry] {
-            if (const common::Held<Effect> effect = LoadEntry(*entry))
-                effect->GetFxEffect()->MakePipelines(*device::KivoDevice::Current());
+            const common::Held<Effect> effect = LoadEntry(*entry);
+            if (effect && !entry->Compile(*effect->GetFxEffect())) Forget(*entry);
         });
     if (common::g_interfaces.resFileSystem->Exists(kStageEffects))
         for (const EntryPtr &entry : ReadEntries(game::LoadXmlDocument(kStageEffects)))
@@ -96,9 +128,15 @@ common::Held<Effect> RecentEffects::LoadEntry(const Entry &entry) {
     }
     if (!entry.file.starts_with('<') && !common::g_interfaces.resFileSystem->Exists(entry.file)) return {};
     common::Held<Effect> effect = EffectMgr::Instance().CreateEffect(entry.file, entry.macros.get());
+    if (!effect) Forget(entry);
     std::lock_guard lock(lock_);
     if (effect && !isReleased_) held_.push_back(common::Hold(effect.get()));
     return effect;
+}
+
+void RecentEffects::Forget(const Entry &entry) {
+    std::lock_guard lock(lock_);
+    std::erase_if(entries_, [&](const EntryPtr &known) { return known.get() == &entry; });
 }
 
 void RecentEffects::Save() {
@@ -108,14 +146,14 @@ void RecentEffects::Save() {
     document.CreateRoot("Kivo");
     const std::vector<common::Held<Effect>> used = EffectMgr::Instance().HoldAll();
     for (const common::Held<Effect> &effect : used)
-        if (effect->GetMacros().GetText() == effect->GetMacroText() && effect->GetFxEffect()->HasPipeline())
-            Write(document, effect->GetName().c_str(), effect->GetMacros(), 0);
+        if (const Entry entry(*effect); entry.macros->GetText() == effect->GetMacroText() && !entry.techniques.empty())
+            entry.Write(document, 0);
     std::lock_guard lock(lock_);
     for (const auto &entry : entries_)
         if (entry->unusedRuns < kMostUnusedRuns && std::ranges::none_of(used, [&](const auto &effect) {
                 return entry->file == effect->GetName().c_str() && entry->macros->GetText() == effect->GetMacroText();
             }))
-            Write(document, entry->file, *entry->macros, entry->unusedRuns + 1);
+            entry->Write(document, entry->unusedRuns + 1);
     document->SaveFile(GetPath());
 }
 

@@ -16,7 +16,10 @@ namespace kivo::render {
 // so that nothing is compiled in play that has been seen before. The file lies among the player's documents:
 //
 //     <Kivo>
-//       <Effect Name="common\shader\model.kfx" UnusedRuns="0"><Macro Name="GPU_SKIN_ENABLE" Value="TRUE"/>...</Effect>
+//       <Effect Name="common\shader\model.kfx" UnusedRuns="0">
+//         <Macro Name="GPU_SKIN_ENABLE" Value="TRUE"/>...
+//         <Technique Name="TShader"/>
+//       </Effect>
 //
 // The effects of the post-processing's stages come behind that, when the loader has nothing else to do: a game switches
 // them on in play. Only the shaders of those that it does are compiled, for each would keep half a megabyte or more in
@@ -48,6 +51,8 @@ private:
     void Load();
     // Null when there is none, or nobody wants it any more.
     common::Held<Effect> LoadEntry(const Entry &entry);
+    // For one with errors: the game asks for it itself if they are still its own.
+    void Forget(const Entry &entry);
 
     PiecewiseTask recent_{"RecentEffects", common::AsyncPriority::High};
     PiecewiseTask stages_{"StageEffects", common::AsyncPriority::Low};

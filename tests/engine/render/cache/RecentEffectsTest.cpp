@@ -65,6 +65,48 @@ TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
     EXPECT_EQ(runs, 11);
 }
 
+TEST_F(RecentEffectsTest, AMendedMistakeIsNotToldAgain) {
+    const auto wrong = MakeMacros({{"SKIN", "YES"}}), right = MakeMacros({{"SKIN", "TRUE"}});
+    WriteEffect("a.kfx");
+    Start();
+    EXPECT_TRUE(Get("a.fx::T", wrong.get())->CanDraw());
+    EXPECT_TRUE(log.Has("[ERROR] Macro YES const value cannot be derived!"));
+    End();
+    log.Clear();
+    Start();
+    EXPECT_TRUE(Get("a.fx::T", right.get())->CanDraw());
+    End();
+    EXPECT_EQ(GetComplaints(), "");
+}
+
+TEST_F(RecentEffectsTest, OnlyTheTechniquesThatWereDrawnAreCompiled) {
+    WriteEffect("a.kfx", "",
+                std::string("technique T { pass { ") + kPass + " } } technique U { pass { " + kPass + " } }");
+    Start();
+    EXPECT_TRUE(Get("a.fx::U")->CanDraw());
+    End();
+    Start();
+    ASSERT_EQ(effects.HoldAll().size(), 1u);
+    const fx::Effect &effect = *effects.HoldAll()[0]->GetFxEffect();
+    EXPECT_FALSE(effect.IsCompiled(1));
+    EXPECT_TRUE(effect.IsCompiled(2));
+}
+
+TEST_F(RecentEffectsTest, WhatFailsToCompileAheadIsForgotten) {
+    WriteEffect("a.kfx");
+    Start();
+    EXPECT_TRUE(Get("a.fx::T")->CanDraw());
+    End();
+    device.compiles = false; // the shaders were edited, and the game has done with them
+    Start();
+    EXPECT_TRUE(log.Has("Failed to comiple pipeline"));
+    End();
+    log.Clear();
+    Start();
+    End();
+    EXPECT_EQ(GetComplaints(), "");
+}
+
 TEST_F(RecentEffectsTest, ThoseOfStagesAreReadAheadWithoutTheirShaders) {
     for (const char *file : {"a.kfx", "common/b.kfx"}) WriteEffect(file);
     folder.Write("common/stage_effects.xml", "<Kivo><Effect Name='common\\b.kfx'/></Kivo>");
