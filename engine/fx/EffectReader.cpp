@@ -141,6 +141,7 @@ private:
         if (!typed || (words[ParamAnnotations] && !mayHaveAnnotations)) reader.Fail();
         if (!reader.Ok()) return param;
         if (type == ParamType::String) param->SetString(Text(words[ParamValue]).c_str());
+        param->SetHasOwnValue();
         if (param->GetSize()) ReadValue(At(RawValues, words[ParamValue]).ReadBytes(param->GetSize()), *param);
         param->SetAnnotations(ReadAnnotation(words[ParamAnnotations]));
         return param;

@@ -54,6 +54,9 @@ public:
 
     // By type: int32_t, float or bool numbers, one std::string, or the texture object that the renderer stored.
     const std::shared_ptr<void> &GetData() const { return value_; }
+    // The source gives it one, if only zero. What comes from the compiled form counts as if it did.
+    bool HasOwnValue() const { return hasOwnValue_; }
+    void SetHasOwnValue() { hasOwnValue_ = true; }
     // Shares storage made elsewhere, which must be as large; type, dimensions and size stay. Null lets go of it: a
     // texture is gone then, anything else has new storage of its own, for devices read it without a question.
     void SetData(std::shared_ptr<void> value);
@@ -70,6 +73,7 @@ private:
     uint32_t dimension2_ = 0;
     std::shared_ptr<void> value_;
     uint32_t size_ = 0;
+    bool hasOwnValue_ = false;
     std::shared_ptr<Annotation> annotations_;
 };
 

@@ -54,6 +54,7 @@ void DeclareParam(ParseContext &context, const SourcePosition &position, TypeSpe
     param->SetSemantic(semantic);
     param->SetAnnotations(std::move(annotations));
     if (initializer.IsEmpty()) return;
+    param->SetHasOwnValue();
     if (param->GetType() == ParamType::Texture)
         context.Error(position, "Can't init texture type %s", name.c_str());
     else

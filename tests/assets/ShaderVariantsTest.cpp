@@ -4,6 +4,7 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/fx/PipelineContext.h"
+#include "engine/render/material/EffectSlips.h"
 #include "engine/render/material/IncludeReader.h"
 #include "engine/rm/ResourceManager.h"
 #include "tests/assets/AssetsFixture.h"
@@ -213,6 +214,7 @@ public:
             ASSERT_EQ(GetComplaints(), "");
             fx::Effect &compiled = *effect->GetFxEffect();
             ASSERT_FALSE(compiled.IsCutShort());
+            ASSERT_TRUE(EffectSlips::Instance().CheckFile(*effect).empty());
             ASSERT_GT(compiled.GetChildCount(), 0u);
             compiled.TestPipelines(&*gpu);
             ASSERT_EQ(GetComplaints(), "");

@@ -16,8 +16,6 @@
 namespace kivo::render {
 namespace {
 
-constexpr std::string_view kGlobalParameter = "GlobalParameter";
-
 ParamValueType ToParamValueType(const fx::Param &param) {
     using enum ParamValueType;
     const uint32_t components = param.GetDimension1(), rows = param.GetDimension2();

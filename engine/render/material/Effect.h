@@ -12,6 +12,9 @@ class DefineMap;
 
 namespace kivo::render {
 
+// Its annotations speak of the whole effect.
+inline constexpr const char *kGlobalParameter = "GlobalParameter";
+
 // What the cache's files call a variant of an effect. Two variants may have the same.
 struct EffectKey {
     uint32_t pathHash = 0;
@@ -37,7 +40,7 @@ public:
     uint32_t GetNumber() const { return number_; }
     // The owner, with the engine's parameters too.
     const ParamTable &GetParamTable() const { return *paramTable_; }
-    // Those of the parameter "GlobalParameter", which speak of the whole effect; may be null.
+    // Those of kGlobalParameter; may be null.
     const fx::Annotation *GetGlobalAnnotations() const;
 
 private:

@@ -11,6 +11,7 @@
 #include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/Annotations.h"
 #include "engine/render/material/EffectMgr.h"
+#include "engine/render/material/EffectSlips.h"
 #include "engine/render/material/ParamSchema.h"
 #include "engine/render/material/PendingShaders.h"
 #include "engine/rm/KVResource.h"
@@ -76,6 +77,7 @@ bool EffectTechnique::Load(const std::string &effectPath, const std::string &tec
     Describe(effect_->GetGlobalAnnotations(), annotations, macros);
     renderTargetName_ = GetAnnotationText(annotations, "RenderTarget", "");
     InitBindings();
+    unfed_ = EffectSlips::Instance().CheckFile(*effect_);
     if (passCount_) firstPass_ = fxEffect_->GetPass(techniqueIndex_, 1);
     if (passCount_) BuildSamplerTable();
     return true;
@@ -223,11 +225,16 @@ void EffectTechnique::ApplyByName(const ParamItem &item, const ParamValue &value
 void EffectTechnique::ApplyParamTable(const IParamTable &given) {
     if (!fxEffect_) return;
     const auto &table = static_cast<const ParamTable &>(given);
-    if (!IsOwnTable(table)) {
+    if (IsOwnTable(table))
+        ApplyOwnTable(table);
+    else
         for (int32_t position = 0; position < table.GetCount(); ++position)
             ApplyByName(*table.GetItem(position), table.GetShown(position));
-        return;
-    }
+    if (!unfed_.empty()) [[unlikely]]
+        EffectSlips::Instance().CheckValues(*effect_, std::exchange(unfed_, {}), table);
+}
+
+void EffectTechnique::ApplyOwnTable(const ParamTable &table) {
     const std::byte *values = table.GetShownBlock();
     for (const auto &[param, number, offset, size] : bindings_) {
         if (size) {

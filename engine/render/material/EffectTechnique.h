@@ -120,6 +120,7 @@ private:
     bool AreAllCompiled() const;
     void CompileShaders();
 
+    void ApplyOwnTable(const ParamTable &table);
     void ApplyByName(const ParamItem &item, const ParamValue &value);
     void ApplyTexture(uint32_t number, ITexture *texture);
     void BindTexture(fx::Param *param, ITexture *texture);
@@ -137,6 +138,7 @@ private:
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;
     std::vector<Binding> bindings_;      // from the values of the own table to the effect's parameters
+    std::vector<uint32_t> unfed_;        // numbers of parameters that only a material can give a value, until one has
     std::vector<ITexture *> fallbacks_;  // by parameter number: what a value without a texture shows
     std::vector<uint32_t> objectParams_; // the numbers of those that RepeatPass sends, those of the place first
     size_t placeParamCount_ = 0;
