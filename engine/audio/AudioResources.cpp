@@ -102,14 +102,15 @@ IEventProject *Audio::LoadEvents(const char *projectFile) {
     if (EventProject *known = Find(projects_, KeyOf(path))) return known;
 
     sound::Project *project = nullptr;
-    std::string reason;
-    if (!Succeeds("Audio::LoadEvents", events_->Load(path, project, reason))) {
-        if (!reason.empty()) LogError("%s is malformed: %s", path.c_str(), reason.c_str());
+    std::string remark;
+    if (!Succeeds("Audio::LoadEvents", events_->Load(path, project, remark))) {
+        if (!remark.empty()) LogError("%s is malformed: %s", path.c_str(), remark.c_str());
         LogError("%s was not found", path.c_str());
         return nullptr;
     }
     if (project->IsForeign())
         LogWarning("%s is another tool's event project: its events, cues and reverbs are silent", path.c_str());
+    if (!remark.empty()) LogWarning("Event project %s: %s means nothing here", path.c_str(), remark.c_str());
     LogPrint(kNoteLevel, "-----Load %s succeed!", path.c_str());
     return (projects_[KeyOf(path)] = std::make_unique<EventProject>(*this, *project, path)).get();
 }

@@ -12,7 +12,7 @@ EventSystem::EventSystem(System &system)
     : system_(system), music_(system.CreateChannelGroup(nullptr, false)),
       master_(system.CreateChannelGroup(nullptr, true)), categories_{{kMasterCategory, &master_}} {}
 
-Result EventSystem::Load(const std::string &path, Project *&project, std::string &reason) {
+Result EventSystem::Load(const std::string &path, Project *&project, std::string &remark) {
     File file(system_.GetFileCallbacks());
     if (Result result = file.Open({path}, false); result != Result::Ok) return result;
     std::string text(std::min(file.GetSize(), kLargestProject), '\0');
@@ -26,7 +26,7 @@ Result EventSystem::Load(const std::string &path, Project *&project, std::string
         data = {.name = name.substr(0, name.rfind('.'))};
     } else if (file.GetSize() > kLargestProject) {
         return Result::Memory;
-    } else if (data = ParseProject(text, reason); !data) {
+    } else if (data = ParseProject(text, remark); !data) {
         return Result::Format;
     }
 

@@ -14,8 +14,8 @@ public:
 
     System &GetSystem() const { return system_; }
 
-    // A malformed project is Format, with a reason.
-    Result Load(const std::string &path, Project *&project, std::string &reason);
+    // A malformed project is Format. See ParseProject for the remark.
+    Result Load(const std::string &path, Project *&project, std::string &remark);
     // Its events have no instances any more.
     void Unload(const Project &project);
 

@@ -8,6 +8,7 @@
 #include <charconv>
 #include <limits>
 #include <set>
+#include <unordered_set>
 
 namespace platform::sound {
 
@@ -24,7 +25,7 @@ class Reader {
 public:
     explicit Reader(std::string_view text) : text_(text) {}
 
-    std::optional<ProjectData> Read(std::string &reason) {
+    std::optional<ProjectData> Read(std::string &remark) {
         pugi::xml_document document;
         const pugi::xml_parse_result parsed =
             document.load_buffer(text_.data(), text_.size(), pugi::parse_default, pugi::encoding_utf8);
@@ -32,12 +33,30 @@ public:
             ReadRoot(document.document_element());
         else
             Fail(parsed.offset, parsed.description());
-        reason = fault_;
-        return fault_.empty() ? std::optional(std::move(project_)) : std::nullopt;
+        remark = fault_;
+        if (!fault_.empty()) return {};
+        for (const std::string &stranger : ListStrangers(document.document_element()))
+            remark += (remark.empty() ? "" : ", ") + stranger;
+        return std::move(project_);
     }
 
 private:
     static bool Is(Node node, std::string_view name) { return node.name() == name; }
+
+    pugi::xml_attribute Find(Node node, const char *name) {
+        const pugi::xml_attribute attribute = node.attribute(name);
+        asked_.insert(attribute.hash_value());
+        return attribute;
+    }
+    // The attributes that nobody has asked for.
+    Names ListStrangers(Node node) const {
+        Names names;
+        for (const pugi::xml_attribute attribute : node.attributes())
+            if (!asked_.contains(attribute.hash_value()))
+                names.insert(node.name() + ('.' + std::string(attribute.name())));
+        for (Node child : node) names.merge(ListStrangers(child));
+        return names;
+    }
 
     void Fail(ptrdiff_t offset, const std::string &what) {
         if (!fault_.empty()) return;
@@ -50,7 +69,7 @@ private:
     }
 
     std::string ReadText(Node node, const char *attribute) {
-        std::string text = node.attribute(attribute).value();
+        std::string text = Find(node, attribute).value();
         if (text.empty()) Fail(node, std::string("has no ") + attribute);
         return text;
     }
@@ -69,8 +88,8 @@ private:
     void ReadNumber(Node node, const char *attribute, Number &value,
                     std::type_identity_t<Number> min = std::numeric_limits<Number>::lowest(),
                     std::type_identity_t<Number> max = std::numeric_limits<Number>::max()) {
-        if (!node.attribute(attribute)) return;
-        const std::string_view text = node.attribute(attribute).value();
+        if (!Find(node, attribute)) return;
+        const std::string_view text = Find(node, attribute).value();
         Number number{};
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
         if (error == std::errc() && end == text.data() + text.size() && number >= min && number <= max)
@@ -79,8 +98,8 @@ private:
             Fail(node, std::string("has a bad ") + attribute);
     }
     void ReadFlag(Node node, const char *attribute, bool &value) {
-        if (!node.attribute(attribute)) return;
-        const std::string_view text = node.attribute(attribute).value();
+        if (!Find(node, attribute)) return;
+        const std::string_view text = Find(node, attribute).value();
         value = text == "true";
         if (!value && text != "false") Fail(node, std::string("has a bad ") + attribute);
     }
@@ -150,7 +169,7 @@ private:
         if (parameter.max < parameter.min) Fail(node, "has its Max below its Min");
         parameter.value = Bound(parameter.value, parameter.min, parameter.max);
         ReadNumber(node, "Value", parameter.value, parameter.min, parameter.max);
-        const std::string_view drives = node.attribute("Drives").value();
+        const std::string_view drives = Find(node, "Drives").value();
         if (drives == "Volume")
             parameter.drives = ParameterData::Drives::Volume;
         else if (drives == "Pitch")
@@ -170,13 +189,14 @@ private:
     const std::string_view text_;
     ProjectData project_;
     Names eventNames_, cueNames_, reverbNames_;
+    std::unordered_set<size_t> asked_; // attributes, by their hashes
     std::string fault_;
 };
 
 } // namespace
 
-std::optional<ProjectData> ParseProject(std::string_view text, std::string &reason) {
-    return Reader(text).Read(reason);
+std::optional<ProjectData> ParseProject(std::string_view text, std::string &remark) {
+    return Reader(text).Read(remark);
 }
 
 } // namespace platform::sound

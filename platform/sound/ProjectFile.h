@@ -43,7 +43,8 @@ struct ProjectData {
     std::vector<ReverbData> reverbs;
 };
 
-// Nothing, and the reason, unless all of it is sound.
-std::optional<ProjectData> ParseProject(std::string_view text, std::string &reason);
+// Nothing, and the reason, unless all of it is sound. Else the remark names the attributes that mean nothing:
+// "Event.Volme, Cue.Lop".
+std::optional<ProjectData> ParseProject(std::string_view text, std::string &remark);
 
 } // namespace platform::sound

@@ -126,6 +126,15 @@ TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
     EXPECT_TRUE(log.Has("[ERROR] none.fev was not found"));
 }
 
+TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
+    folder.Write("slips.fev", "<EventProject Name='p'><Group Name='g'><Event Name='e' File='f' Volme='1'/>"
+                              "<Event Name='f' File='f' Volume='1' Volme='2'/></Group>"
+                              "<Cue Name='c' File='f'><Parameter Name='p' drives='Volume'/></Cue></EventProject>");
+    log.Clear();
+    EXPECT_NE(audio.LoadEvents("slips.fev"), nullptr);
+    EXPECT_TRUE(log.Has("slips.fev: Event.Volme, Parameter.drives means nothing here"));
+}
+
 TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {
     folder.Write("old/Alien.fev", std::string("RIFF\0\1\2", 7));
     log.Clear();
