@@ -4,6 +4,8 @@
 #include "engine/detour/mesh/NavQuery.h"
 #include "engine/detour/mesh/TileStream.h"
 
+#include <bitset>
+
 namespace kivo::world {
 class IScene;
 }
@@ -13,8 +15,8 @@ namespace kivo::detour {
 struct NavFile;
 
 // One named navigation mesh: its settings, its tiles and where they come from. It is initialised by its settings or
-// by a file; until then its queries find nothing, and say so in the log. Its tiles count from the scene's navigation
-// origin; whoever asks speaks of the world. Main thread only.
+// by a file; until then its queries find nothing, and the log tells each kind of them once, for a mover asks in every
+// frame. Its tiles count from the scene's navigation origin; whoever asks speaks of the world. Main thread only.
 class DetourMesh {
 public:
     // What was last asked for, and found.
@@ -93,8 +95,9 @@ public:
 private:
     bool Init(const dtNavMeshParams &params, const NavConfig &config, int searchNodes);
     void Clear();
-    // With an error line if it is not.
-    bool IsReady() const;
+    // With an error line of that kind if it is not.
+    enum class Complaint { Polys, Nearest, Height, Count };
+    bool IsReady(Complaint kind = Complaint::Polys) const;
     std::optional<Vector3> InWorld(std::optional<Vector3> place) const;
     std::pair<const dtMeshTile *, const dtPoly *> FindPoly(dtPolyRef reference) const;
     bool LoadTiles(const NavFile &file, const std::string &path, const Vector3 &offset);
@@ -108,6 +111,7 @@ private:
     std::unique_ptr<TileSet> tiles_;
     std::unique_ptr<NavQuery> query_;
     std::unique_ptr<TileStream> stream_;
+    mutable std::bitset<size_t(Complaint::Count)> told_;
     Path path_;
     std::vector<ConvexVolume> volumes_;
     NavBuildResults lastBuild_;

@@ -148,13 +148,16 @@ TEST_F(NavQueries, IslandsAreNeverReachedAndCanBeClosed) {
     EXPECT_TRUE(mesh.GetHeight(17, 1) && !mesh.GetHeight(21, 1));
 }
 
-TEST_F(NavQueries, AMeshWithoutSettingsFindsNothingAndSaysSo) {
+TEST_F(NavQueries, AMeshWithoutSettingsFindsNothingAndSaysSoOnce) {
     EXPECT_EQ(Walk({}, {}), "");
     EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}) || mesh.GetPolyArea(1) || mesh.Save("/none.nav"));
     EXPECT_FALSE(navigation.Rebuild("main"));
     EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("DetourMesh::main QueryPolys before init mesh"),
                                                  HasSubstr("mesh main is not initialized!"),
                                                  HasSubstr("Getheight() failed! Detour mesh main is not inited!")));
+    // A mover asks in every frame.
+    EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}));
+    EXPECT_EQ(Walk({}, {}) + TakeComplaints(), "");
 }
 
 TEST_F(NavQueries, ANodeThatIsSentAlongTheMeshTakesItsHeight) {
