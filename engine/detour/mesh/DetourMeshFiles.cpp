@@ -6,6 +6,7 @@
 #include "engine/detour/mesh/NavFile.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/Slips.h"
 #include "platform/Files.h"
 
 namespace kivo::detour {
@@ -124,9 +125,12 @@ bool DetourMesh::LoadConfig(const std::string &path) {
     const game::FilePtr file = Open(path);
     if (!file) return LogError("detour config file %s open failed!", path.c_str()), false;
     const utils::XmlDoc document = game::ParseXmlDocument(file.get());
-    if (!document) return LogError("detour config file %s format failed!", path.c_str()), false;
     NavConfig config = config_;
-    if (!ReadNavConfig(document, config) || !SetBuildConfig(config.recast)) return false;
+    const bool isRead = ReadNavConfig(document, config);
+    constexpr std::string_view kNotNeeded[] = {"Config.Version"};
+    xml::WarnOfSlips("Navigation settings", path.c_str(), document, kNotNeeded);
+    if (!isRead) return LogError("detour config file %s format failed!", path.c_str()), false;
+    if (!SetBuildConfig(config.recast)) return false;
     SetDetourConfig(config.detour);
     return true;
 }

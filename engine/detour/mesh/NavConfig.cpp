@@ -53,7 +53,6 @@ bool RecastConfig::IsUsable() const {
 bool ReadNavConfig(const XmlDoc &document, NavConfig &config) {
     const XmlDoc element = document.FindChild("Config");
     const XmlDoc recast = element.FindChild("Recast"), detour = element.FindChild("Detour");
-    if (!recast || !detour) return false;
     for (const auto &[attribute, label, real, whole] : kFields) {
         if (real) config.recast.*real = xml::Float(recast, attribute, config.recast.*real);
         if (whole) config.recast.*whole = xml::Int(recast, attribute, config.recast.*whole);
@@ -63,7 +62,7 @@ bool ReadNavConfig(const XmlDoc &document, NavConfig &config) {
     search.Flag = uint16_t(xml::Int(detour, "Flag", search.Flag));
     const XmlDoc costs = detour.FindChild("AreaCost");
     for (size_t area = 0; float &cost : search.AreaCost) cost = xml::Float(costs, GetAreaName(area++), cost);
-    return true;
+    return recast && detour;
 }
 
 std::string WriteNavConfig(const NavConfig &config) {

@@ -24,7 +24,7 @@ void GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name,
         const size_t stored = doc.GetAttributeArray(path, name, floats);
         if (stored == floats.size())
             out = std::bit_cast<Value>(floats);
-        else if (stored)
+        else if (stored || doc.HasAttribute(path, name))
             doc.Reject(path, name);
     } else if (const char *text = doc.GetAttributeStr(path, name)) {
         if (!parse(out, text) || !math3d::HoldsNumbers(text)) doc.Reject(path, name);

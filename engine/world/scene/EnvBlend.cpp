@@ -7,6 +7,7 @@
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvironmentXml.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scenefile/SceneXml.h"
 
 namespace kivo::world {
 
@@ -15,7 +16,7 @@ using utils::XmlDoc;
 
 namespace {
 
-constexpr int kMostLights = 2;
+constexpr size_t kMostLights = 2;
 constexpr const char *kSkyTint = "SkyboxTintColor";
 
 Color RoundToBytes(const Color &color) { return math3d::ToColor(color.ToARGB32()); }
@@ -46,7 +47,7 @@ EnvBlend::EnvBlend(Scene &scene, const XmlDoc &target, const EnvBlendOptions &op
     }
     Fade(environment.shadowColor, RoundToBytes(options.shadowColor),
          [&environment](const Color &color) { environment.shadowColor = color; });
-    FadeLights(target.FindChild("Lights"));
+    FadeLights(ReadLights(target));
     const XmlDoc fog = target.FindChild("Fog");
     fog ? FadeFog(fog) : Fade(environment.fog.share, 1);
     if (const XmlDoc pbr = target.FindChild("AmbientLight/PBR")) {
@@ -56,11 +57,10 @@ EnvBlend::EnvBlend(Scene &scene, const XmlDoc &target, const EnvBlendOptions &op
     if (const XmlDoc tint = target.FindChild("Sky/Material/Material/ParamTable/SkyboxTintColor")) FadeSkyTint(tint);
 }
 
-void EnvBlend::FadeLights(const XmlDoc &lights) {
-    for (int i = 0; i < kMostLights; ++i) {
-        const XmlDoc element = lights.GetChild({}, i), diffuse = element.GetChild("Diffuse", 0);
-        const std::string name = xml::String(element, "Name");
-        const ILight *light = diffuse ? FindLight(scene_, name) : nullptr;
+void EnvBlend::FadeLights(std::span<const LightRecord> lights) {
+    for (const LightRecord &record : lights.first(std::min(lights.size(), kMostLights))) {
+        const std::string &name = record.info.name;
+        const ILight *light = record.diffuse ? FindLight(scene_, name) : nullptr;
         if (!light) continue;
         // The light may go meanwhile.
         const auto setter = [&scene = scene_, name](auto set) {
@@ -68,8 +68,8 @@ void EnvBlend::FadeLights(const XmlDoc &lights) {
                 if (ILight *found = FindLight(scene, name)) (found->*set)(value);
             };
         };
-        Fade(light->GetDiffuse(), RoundToBytes(xml::Color(diffuse, "Color")), setter(&ILight::SetDiffuse));
-        Fade(light->GetIntensity(), xml::Float(element, "Intensity", 1), setter(&ILight::SetIntensity));
+        Fade(light->GetDiffuse(), RoundToBytes(*record.diffuse), setter(&ILight::SetDiffuse));
+        Fade(light->GetIntensity(), record.intensity, setter(&ILight::SetIntensity));
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <functional>
+#include <span>
 #include <vector>
 
 namespace kivo::utils {
@@ -13,6 +14,7 @@ class XmlDoc;
 namespace kivo::world {
 
 class Scene;
+struct LightRecord;
 
 // What a blend is given beside its environment element.
 struct EnvBlendOptions {
@@ -35,7 +37,7 @@ private:
     template <class Value, class Show>
     void Fade(const Value &from, const Value &to, Show show);
     void Fade(float &value, float to);
-    void FadeLights(const utils::XmlDoc &lights);
+    void FadeLights(std::span<const LightRecord> lights);
     void FadeFog(const utils::XmlDoc &fog);
     FogDesc MixFog(float progress) const;
     void FadeSkyTint(const utils::XmlDoc &tint);

@@ -5,6 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/lighting/DynamicGiMap.h"
 #include "engine/world/model/Model.h"
@@ -13,6 +14,7 @@
 #include "engine/world/objects/ILight.h"
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/scenefile/SceneXml.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/Transform.h"
 
@@ -35,11 +37,12 @@ bool LoadTexture(const XmlDoc &element, const char *attribute, TextureRef &out) 
 }
 
 void LoadSky(Scene &scene, const XmlDoc &element) {
+    const float rotation = xml::Float(element, "RotationY"), fogDensity = xml::Float(element, "FogDensity");
     scene.SetSkyBox(xml::String(element, "Path").c_str());
     SkyBox *sky = scene.GetSkyBox();
     if (!sky) return;
-    sky->rotationY = xml::Float(element, "RotationY");
-    sky->fogDensity = xml::Float(element, "FogDensity");
+    sky->rotationY = rotation;
+    sky->fogDensity = fogDensity;
     if (const XmlDoc material = element.FindChild("Material")) {
         sky->LoadMaterial(material);
         scene.ApplyMacros(*sky->GetModel());
@@ -133,13 +136,45 @@ void LoadDynamicGi(Scene &scene, const XmlDoc &element, const math3d::Vector3 &p
     scene.GetDynamicGi().SetDefaultRadiance(radiance);
 }
 
-void ChangeLight(ILight &light, const XmlDoc &element) {
-    light.SetIntensity(xml::Float(element, "Intensity", 1));
-    if (const XmlDoc diffuse = element.GetChild("Diffuse", 0)) light.SetDiffuse(xml::Color(diffuse, "Color"));
-    light.SetCustomAttr(xml::Floats(element, "CustomAttr", kOnes));
-    light.SetDirection(xml::Vector3(element, "Direction", {0, -1, 0}));
-    light.SetRange(xml::Float(element, "Range"));
+void ChangeLight(const Scene &scene, const XmlDoc &element) {
+    const LightRecord record = ReadLight(element);
+    const float range = xml::Float(element, "Range"); // the record has it only for some
+    ILight *light = FindLight(scene, record.info.name);
+    if (!light) return;
+    light->SetIntensity(record.intensity);
+    if (record.diffuse) light->SetDiffuse(*record.diffuse);
+    light->SetCustomAttr(record.customAttr);
+    light->SetDirection(record.info.direction);
+    light->SetRange(range);
 }
+
+// What counts only beside something else, or in a scene file alone, and what has a reader of its own.
+constexpr std::string_view kNotNeeded[] = {
+    // Older files' fog and background.
+    ".BackGroundColor", ".Type", ".FogMode", ".FogColor", ".FogStart", ".FogEnd", ".FogDensity", ".FogMinHeight",
+    ".FogMaxHeight",
+    // Of height fog, of a character's light, and of lights.
+    ".fog_info_ex", ".CharacterLight0", ".CharacterLight1", ".CharacterLight2", ".CharacterLight3", ".Attenuation_0",
+    ".Attenuation_1", ".Attenuation_2", ".InnerConeAngle", ".OuterConeAngle", ".Range", ".Time", ".ContentPath",
+    "<Fog>", "<Mirrors>", "<PresetCameras>", "<Collision>", "<Global>"};
+constexpr std::string_view kNotBlended[] = {"<UserProperty>",
+                                            "<BackgroudColor>",
+                                            "<BakeInfoTex>",
+                                            "<PostProcess>",
+                                            "<LightmapTintInfo>",
+                                            "<CharacterLightFactor>",
+                                            "<CharacterLight>",
+                                            "<SceneIllum>",
+                                            "<SceneTime>",
+                                            "<DynamicGiMap>",
+                                            "<SceneRadiance>",
+                                            "<Cameras>",
+                                            "<Background>",
+                                            "AmbientLight.Color",
+                                            ".SHR",
+                                            ".SHG",
+                                            ".SHB",
+                                            ".MainlightLightmap"};
 
 } // namespace
 
@@ -171,6 +206,13 @@ void LoadFog(const XmlDoc &element, SceneEnvironment &environment) {
 void ReadReflection(const XmlDoc &pbr, SceneEnvironment &environment) {
     LoadTexture(pbr, "Reflect", environment.reflectionTexture);
     pbr.GetMatrix3({}, "ReflectRot", environment.reflectionRotation, Transform::kNoRotation);
+}
+
+void WarnOfEnvironmentSlips(const XmlDoc &element, const char *path, bool isForBlend) {
+    std::vector<std::string_view> notNeeded(std::begin(kNotNeeded), std::end(kNotNeeded));
+    if (isForBlend) notNeeded.insert(notNeeded.end(), std::begin(kNotBlended), std::end(kNotBlended));
+    element->Skip(isForBlend ? "Sky" : "Sky/Material"); // the one is hardly needed, the other a material's reader's
+    xml::WarnOfSlips("Environment", path, element, notNeeded);
 }
 
 ILight *FindLight(const Scene &scene, const std::string &name) {
@@ -213,10 +255,8 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
         SetBackground(picture.c_str(), picture.c_str(), 0);
     }
     LoadDynamicGi(*this, element, place);
-    if (!withLights) return;
-    xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) {
-        if (ILight *light = FindLight(*this, xml::String(child, "Name"))) ChangeLight(*light, child);
-    });
+    if (withLights) xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) { ChangeLight(*this, child); });
+    WarnOfEnvironmentSlips(element, path, false);
 }
 
 } // namespace kivo::world

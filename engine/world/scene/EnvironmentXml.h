@@ -18,6 +18,8 @@ SceneEnvironment::Four ReadWeather(const utils::XmlDoc &environment);
 void LoadFog(const utils::XmlDoc &element, SceneEnvironment &environment);
 // From the element "PBR". Unless that names another picture, the old one stays.
 void ReadReflection(const utils::XmlDoc &pbr, SceneEnvironment &environment);
+// What the element has misspelt, in the log, once it has been read: by LoadEnv, or for a blend, which needs less.
+void WarnOfEnvironmentSlips(const utils::XmlDoc &element, const char *path, bool isForBlend);
 ILight *FindLight(const Scene &scene, const std::string &name);
 
 } // namespace kivo::world

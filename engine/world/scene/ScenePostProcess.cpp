@@ -5,6 +5,7 @@
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IParamTable.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::world {
@@ -14,6 +15,27 @@ using render::IMaterial, render::ParamValue, render::RuntimeParamValue, render::
 using utils::XmlDoc;
 
 namespace {
+
+// Notes what an active stage does not have, or cannot take.
+void Check(const std::string &name, const XmlDoc &stage) {
+    const render::IRenderer &renderer = *g_interfaces.renderer;
+    // Its shaders are compiled with the scene, and not when that is shown.
+    const int32_t count = renderer.GetPostProcessMaterialCount(name);
+    if (count == 0) stage->Reject({}, "active");
+    xml::ForEachChild(stage, {}, [&](const XmlDoc &param) {
+        const std::string key = xml::String(param, "Key"), text = xml::String(param, "Val");
+        bool isKnown = count == 0, isNumber = false;
+        for (int32_t i = 0; i < count; ++i) {
+            IMaterial *material = renderer.GetPostProcessMaterial(name, i);
+            if (!material || !material->GetParamTable()) return; // told where its effect was read
+            const ParamValue value = (*material->GetParamTable())[key];
+            isKnown |= bool(value);
+            isNumber |= value.GetType() == render::ParamValueType::Float;
+        }
+        if (!isKnown) param->Reject({}, "Key");
+        if (float number; isNumber && !common::ReadNumber(text, number)) param->Reject({}, "Val");
+    });
+}
 
 void WriteParam(IMaterial &material, const std::string &key, const std::string &text) {
     using enum render::ParamValueType;
@@ -64,10 +86,10 @@ void ScenePostProcess::Load(const char *path) {
         xml::ForEachChild(element, {}, [&](const XmlDoc &param) {
             stage.params[xml::String(param, "Key")] = xml::String(param, "Val");
         });
-        if (isShown_) return Apply(name, stage);
-        // Its shaders are compiled with the scene, and not when that is shown.
-        if (stage.isActive) g_interfaces.renderer->GetPostProcessMaterialCount(name);
+        if (stage.isActive) Check(name, element);
+        if (isShown_) Apply(name, stage);
     });
+    xml::WarnOfSlips("Post-process file", path, document);
 }
 
 void ScenePostProcess::Show(bool on) {

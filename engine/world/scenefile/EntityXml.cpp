@@ -54,11 +54,12 @@ std::vector<std::string> ReadLightMapPaths(const XmlDoc &list, const std::string
 
 void ReadVegetation(const XmlDoc &entities, SceneRecords &out) {
     xml::ForEachChild(entities, "Vegetation", [&](const XmlDoc &child) {
-        const uint32_t file = xml::UInt(child, "FilePathIndex", kNoIndex);
-        if (file >= out.files.size())
-            return LogError("load veg error, path idx: %d, total idx: %d", int32_t(file), int(out.files.size()));
-        out.vegetation.push_back(
-            {file, xml::UInt(child, "Size", kNoIndex), xml::UInt(child, "LightMapPathIdx", kNoIndex)});
+        const VegetationRecord record = {xml::UInt(child, "FilePathIndex", kNoIndex),
+                                         xml::UInt(child, "Size", kNoIndex),
+                                         xml::UInt(child, "LightMapPathIdx", kNoIndex)};
+        if (record.file >= out.files.size())
+            return LogError("load veg error, path idx: %d, total idx: %d", int32_t(record.file), int(out.files.size()));
+        out.vegetation.push_back(record);
     });
 }
 
@@ -67,11 +68,12 @@ bool ReadComponentGroups(const XmlDoc &section, SceneRecords &out) {
     const std::vector<std::string> paths = ReadPaths(section, "AllFiles");
     bool isSound = std::ranges::count(paths, "") == 0;
     xml::ForEachChild(section, "Groups", [&](const XmlDoc &group) {
-        if (!isSound || group->GetChildCount() == 0) return;
-        const uint32_t path = xml::UInt(group, "PathIndex", kNoIndex), flags = xml::UInt(group, "Flag");
-        isSound = path < paths.size() && flags != 0;
-        if (isSound)
-            out.components.push_back({paths[path], flags, LoadTransform(group), xml::ReadEach(group, {}, ReadEntity)});
+        const uint32_t path = xml::UInt(group, "PathIndex", kNoIndex);
+        ComponentGroupRecord record = {path < paths.size() ? paths[path] : "", xml::UInt(group, "Flag"),
+                                       LoadTransform(group), xml::ReadEach(group, {}, ReadEntity)};
+        if (record.entities.empty()) return;
+        isSound = isSound && path < paths.size() && record.flags != 0;
+        out.components.push_back(std::move(record));
     });
     return isSound;
 }
@@ -79,11 +81,12 @@ bool ReadComponentGroups(const XmlDoc &section, SceneRecords &out) {
 void ReadObjectGroups(const XmlDoc &entities, SceneRecords &out) {
     xml::ForEachChild(entities, "Groups", [&](const XmlDoc &element) {
         ObjectGroupRecord group = {xml::String(element, "Name")};
-        if (group.name.empty()) return LogError("Invalid object group name!");
         xml::ForEachChild(element, {}, [&](const XmlDoc &member) {
             const int32_t type = xml::Int(member, "Type");
-            if (type == 0 || type == 1) group.members.push_back({type == 1, xml::UInt(member, "Index")});
+            const uint32_t index = xml::UInt(member, "Index");
+            if (type == 0 || type == 1) group.members.push_back({type == 1, index});
         });
+        if (group.name.empty()) return LogError("Invalid object group name!");
         out.groups.push_back(std::move(group));
     });
 }
@@ -108,7 +111,7 @@ std::optional<GroupMask> ReadUuid(const XmlDoc &element) {
     element->GetAttributeString({}, "UUID", text, {});
     if (!*text) return {};
     GroupMask uuid;
-    common::ReadIdentifier(text, uuid.words);
+    if (common::ReadIdentifier(text, uuid.words) < std::size(uuid.words)) element->Reject({}, "UUID");
     return uuid;
 }
 

@@ -213,7 +213,10 @@ IDecalObject *CreateDecal(const DecalRecord &record, ISpaceNode &parent) {
 
 ILight *CreateLightFromFile(const char *path) {
     const XmlDoc element = xml::FindTop(OpenDocument(path), "light");
-    return element ? CreateLight(ReadLight(element), nullptr) : nullptr;
+    if (!element) return nullptr;
+    const LightRecord record = ReadLight(element);
+    WarnOfSlips(element, path);
+    return CreateLight(record, nullptr);
 }
 
 ISpaceNode *LoadObjectGroup(const char *path) {
@@ -233,6 +236,7 @@ ISpaceNode *LoadObjectGroup(const char *path) {
     addEntities("Models", ResType::Mesh, CreateModelEntity);
     if (!node && document.FindChild("Lights")) node = NewSpaceNode();
     for (const LightRecord &light : ReadLights(document)) CreateLight(light, node);
+    WarnOfSlips(document, path);
     if (node) node->SetResName(path);
     return node;
 }

@@ -65,9 +65,15 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
     if (root.FindChild("SceneHeader")) return AddHeader(root, path, id, placement);
 
     const XmlDoc element = root.FindChild("Scene"), bounding = element.FindChild("Bounding");
-    if (!element) return LogError("Invalid scene file: %s", path.c_str()), false;
+    if (!element) {
+        WarnOfSlips(root, path);
+        return LogError("Invalid scene file: %s", path.c_str()), false;
+    }
     const std::optional<AABB> bounds = ReadBounding(bounding);
-    if (bounding && !bounds) return LogError("Invalid scene bounding: %s!", path.c_str()), false;
+    if (bounding && !bounds) {
+        WarnOfSlips(bounding, path);
+        return LogError("Invalid scene bounding: %s!", path.c_str()), false;
+    }
 
     const bool isFirst = sceneFiles_.empty() && environmentFiles_.empty();
     const auto terrain = isFirst ? ReadTerrain(element) : std::nullopt;
@@ -79,6 +85,7 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
         if (terrain) files_.MakeTerrain(*terrain, fileId);
         ReadGlobal(element, path, placement);
+        WarnOfSlips(root, path);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
     }
@@ -98,7 +105,10 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     if (streamsSceneFiles_) return LogError("can not add two \"big scene file\" into one scene!"), false;
     const XmlDoc header = root.FindChild("SceneHeader");
     const std::string contentPath = xml::String(header, "ContentPath");
-    if (contentPath.empty()) return LogError("No scene contect output path was found!"), false;
+    if (contentPath.empty()) {
+        WarnOfSlips(root, path);
+        return LogError("No scene contect output path was found!"), false;
+    }
     if (!SceneFiles::CanBearLand(placement, path.c_str())) return false;
     if (header_) files_.Unload(*header_);
     files_.BeginLand(placement.GetRow(3));
@@ -116,6 +126,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     for (const TriggerRecord &trigger : ReadTriggers(root))
         preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{grid_.origin}));
     ReplacePreload(std::move(preload));
+    WarnOfSlips(root, path);
     header_ = fileId;
     if (id) *id = fileId;
     RefreshViewers();

@@ -51,19 +51,26 @@ bool SceneUnserializer::Load(const std::string &path, const Options &options) {
 bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const Options &options) {
     path_ = path;
     const XmlDoc scene = root.FindChild("Scene");
-    if (!scene) return Fail("%s", "Failed to load scene file! It contains no scene data!");
+    if (!scene) {
+        WarnOfSlips(root, path);
+        return Fail("%s", "Failed to load scene file! It contains no scene data!");
+    }
     const std::optional<std::string> contentPath = ReadContentPath(scene, path);
     if (!contentPath) return Fail("%s", "Can not create content path! scene filename invalid");
-    if (const XmlDoc bounding = scene.FindChild("Bounding"); bounding && !(records_.bounds = ReadBounding(bounding)))
+    if (const XmlDoc bounding = scene.FindChild("Bounding"); bounding && !(records_.bounds = ReadBounding(bounding))) {
+        WarnOfSlips(bounding, path);
         return true;
+    }
 
-    if (!ReadContent(root, *contentPath, records_)) return Fail("Invalid component group in %s", path.c_str());
+    const bool isSound = ReadContent(root, *contentPath, records_);
     records_.hasCollision &= options.collectCollision;
     records_.audio = ReadAudio(scene, *contentPath, options.chunk);
     if (options.withSettings) {
         settings_ = {.contentPath = *contentPath, .terrain = ReadTerrain(scene), .audio = records_.audio};
         ReadSettings(scene, settings_);
     }
+    WarnOfSlips(root, path);
+    if (!isSound) return Fail("Invalid component group in %s", path.c_str());
     resources_.resize(records_.files.size());
     lightMaps_.resize(records_.lightMaps.size());
     return hasContent_ = true;

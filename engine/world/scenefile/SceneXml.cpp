@@ -5,6 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::world {
@@ -85,11 +86,22 @@ ReverbRecord ReadReverb(const XmlDoc &element) {
             ReadPlacement(element, "WorldMatrix")};
 }
 
-XmlDoc LoadMusicFile(const std::string &contentPath) {
-    const std::string path = JoinPath(contentPath, "music.scn");
+constexpr std::string_view kChunkPart = "chunk_"; // of a music file, before the chunk's numbers
+
+XmlDoc LoadMusicFile(const std::string &path) {
     if (common::g_interfaces.resFileSystem->Exists(path)) return game::LoadXmlDocument(path);
     common::LogPrint(common::LogLevel::FrameTrace, "unable to open file %s -.-#", path.c_str());
     return {};
+}
+
+void WarnOfMusicSlips(const XmlDoc &element, const std::string &path) {
+    std::vector<std::string> others;
+    xml::ForEachChild(element, {}, [&](const XmlDoc &child) {
+        if (const std::string name = xml::Name(child); name.starts_with(kChunkPart)) others.push_back('<' + name + '>');
+    });
+    std::vector<std::string_view> notNeeded(others.begin(), others.end());
+    notNeeded.insert(notNeeded.end(), {".CueName", ".EffectCueName"});
+    xml::WarnOfSlips("Music file", path.c_str(), element, notNeeded);
 }
 
 // --- Triggers, tracks and decals
@@ -129,12 +141,17 @@ std::vector<DecalRecord> ReadDecals(const XmlDoc &scene) {
     const std::vector<std::string> textures = ReadPaths(section, "Textures");
     std::vector<DecalRecord> decals;
     xml::ForEachChild(section, "Objs", [&](const XmlDoc &decal) {
-        const uint32_t texture = xml::UInt(decal, "TextureID", kNoIndex), flags = uint32_t(xml::Int(decal, "Flag"));
-        if (texture >= textures.size() || textures[texture].empty() || flags == 0) return;
-        decals.push_back({textures[texture], xml::String(decal, "Name"), xml::String(decal, "Effect"), flags,
-                          ReadPlacement(decal, "Transform"), xml::Vector2(decal, "UV1"),
-                          xml::Vector2(decal, "UV2", {1, 1}), xml::Int(decal, "RenderLevel", kUsualLevel),
-                          xml::Bool(decal, "Quad", true)});
+        const uint32_t texture = xml::UInt(decal, "TextureID", kNoIndex);
+        DecalRecord record = {texture < textures.size() ? textures[texture] : "",
+                              xml::String(decal, "Name"),
+                              xml::String(decal, "Effect"),
+                              uint32_t(xml::Int(decal, "Flag")),
+                              ReadPlacement(decal, "Transform"),
+                              xml::Vector2(decal, "UV1"),
+                              xml::Vector2(decal, "UV2", {1, 1}),
+                              xml::Int(decal, "RenderLevel", kUsualLevel),
+                              xml::Bool(decal, "Quad", true)};
+        if (!record.texture.empty() && record.flags != 0) decals.push_back(std::move(record));
     });
     return decals;
 }
@@ -177,7 +194,9 @@ LightRecord ReadLight(const XmlDoc &element) {
                          .shadowQuality = int32_t(xml::UInt(element, "ShadowQuality", 1))};
     for (const auto &[name, member, fallback] : kLightNumbers) light.*member = xml::Float(element, name, fallback);
     for (const auto &[name, member, fallback] : kLightSwitches) light.*member = xml::Bool(element, name, fallback);
-    if (const XmlDoc key = element.GetChild("Diffuse", 0)) light.diffuse = xml::Color(key, "Color");
+    xml::ForEachChild(element, "Diffuse", [&](const XmlDoc &key) {
+        if (const math3d::Color color = xml::Color(key, "Color"); !light.diffuse) light.diffuse = color;
+    });
     if (const XmlDoc bake = element.FindChild("BakeAttr"))
         light.bake = {xml::Color(bake, "BakeColor"), xml::Float(bake, "BakeIntensity"), xml::Float(bake, "BakeRange"),
                       xml::Float(bake, "BakeCutoffPower"), xml::Bool(bake, "BakeCastShadow")};
@@ -191,25 +210,31 @@ std::vector<TriggerRecord> ReadTriggers(const XmlDoc &root) { return xml::ReadEa
 std::optional<TerrainRecord> ReadTerrain(const XmlDoc &scene) {
     const XmlDoc element = scene.FindChild("Terrain");
     TerrainRecord terrain = {xml::String(element, "File"), xml::Int(element, "DetourColor", -1)};
-    if (terrain.file.empty()) return {};
     terrain.lodDistances =
         xml::ReadEach(element, "LODs", [](const XmlDoc &lod) { return xml::Float(lod, "Distance"); });
-    return terrain;
+    return terrain.file.empty() ? std::nullopt : std::optional(std::move(terrain));
 }
 
 AudioRecord ReadAudio(const XmlDoc &scene, const std::string &contentPath, std::optional<ChunkPlace> chunk) {
     XmlDoc element = scene.FindChild("Audio");
     const bool isFromMusicFile = !element;
-    if (isFromMusicFile) element = LoadMusicFile(contentPath).FindChild("Audio");
+    const std::string musicPath = isFromMusicFile ? JoinPath(contentPath, "music.scn") : "";
+    if (isFromMusicFile) {
+        const XmlDoc music = LoadMusicFile(musicPath);
+        element = music.FindChild("Audio");
+        if (!element) WarnOfMusicSlips(music, musicPath);
+    }
 
     AudioRecord audio = {.defaultSounds = ReadSounds(element.FindChild("DefaultMusic"))};
     xml::ForEachChild(element, "FMODProjects", [&](const XmlDoc &project) {
         if (std::string path = xml::String(project, "FilePath"); !path.empty()) audio.projects.push_back(path);
     });
     if (isFromMusicFile && chunk)
-        element = element.FindChild("chunk_" + std::to_string(chunk->x) + '_' + std::to_string(chunk->z));
+        element =
+            element.FindChild(std::string(kChunkPart) + std::to_string(chunk->x) + '_' + std::to_string(chunk->z));
     audio.speakers = xml::ReadEach(element, "Speakers", ReadSpeaker);
     audio.reverbs = xml::ReadEach(element, "AreaReverbs", ReadReverb);
+    if (isFromMusicFile) WarnOfMusicSlips(element, musicPath);
     return audio;
 }
 
@@ -236,8 +261,9 @@ void ReadSettings(const XmlDoc &scene, SceneSettings &out) {
     for (const XmlDoc *holder : {&global, &scene}) {
         out.hasCollision |= bool(holder->FindChild("Collision"));
         xml::ForEachChild(*holder, "PresetCameras", [&](const XmlDoc &camera) {
+            const math3d::Matrix transform = xml::Matrix(camera, "Transform");
             if (std::string name = xml::String(camera, "Name"); !name.empty())
-                out.cameras.emplace_back(name, xml::Matrix(camera, "Transform"));
+                out.cameras.emplace_back(name, transform);
         });
     }
 }
@@ -246,6 +272,21 @@ std::optional<std::string> ReadContentPath(const XmlDoc &scene, std::string_view
     if (std::string named = xml::String(scene.FindChild("Global"), "ContentPath"); !named.empty()) return named;
     if (framework::ExtensionOf(filePath).empty()) return {};
     return framework::WithExtension(filePath, "_content");
+}
+
+void WarnOfSlips(const XmlDoc &element, const std::string &path) {
+    // What only some lights, sounds and models have, and what others read: the scene, or another pass over the file.
+    constexpr std::string_view kNotNeeded[] = {
+        ".Range",         ".Attenuation_0", ".Attenuation_1",  ".Attenuation_2",   ".InnerConeAngle", ".OuterConeAngle",
+        ".Time",          ".CueName",       ".EffectCueName",  ".DetourModelType", ".DetourAreaType", ".ChunkRecord",
+        ".ChunkSize",     ".LODChunkSize",  "<LODChunk>",      "<Audio>",          "<Bounding>",      "<Collision>",
+        "<DecalObjects>", "<DecalObjs>",    "<Detour>",        "<Entities>",       "<Global>",        "<LODConfig>",
+        "<Lights>",       "<PointCloud>",   "<PresetCameras>", "<Terrain>",        "<TerrainDetour>", "<Tracks>",
+        "<Triggers>"};
+    for (const char *scene : {"", "Scene/"})
+        for (const char *part : {"Global", "Collision", "Detour", "TerrainDetour"})
+            element->Skip(std::string(scene) + part);
+    xml::WarnOfSlips("Scene file", path.c_str(), element, kNotNeeded);
 }
 
 std::string JoinPath(std::string_view folder, std::string_view name) {

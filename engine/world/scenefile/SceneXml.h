@@ -38,6 +38,9 @@ void ReadSettings(const utils::XmlDoc &scene, SceneSettings &out);
 
 // What "Global" names; else the file's own path with "_content" for its extension, or nothing if it has none.
 std::optional<std::string> ReadContentPath(const utils::XmlDoc &scene, std::string_view filePath);
+// What the file or a part of it has misspelt, in the log. Comes after all else, also where that has failed. The scene
+// tells of "Global", which it reads.
+void WarnOfSlips(const utils::XmlDoc &element, const std::string &path);
 // With one separator between them.
 std::string JoinPath(std::string_view folder, std::string_view name);
 

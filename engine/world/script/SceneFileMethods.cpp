@@ -6,6 +6,7 @@
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scene/EnvBlend.h"
+#include "engine/world/scene/EnvironmentXml.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/script/PyScene.h"
 #include "engine/world/script/PySceneLoadingListener.h"
@@ -109,19 +110,24 @@ utils::XmlDoc FindEnvironment(const utils::XmlDoc &document) {
     return xml::FindTop(document, "DefaultSceneConfig").FindChild("Env");
 }
 
+void MissEnvironment(const utils::XmlDoc &document, const char *path) {
+    WarnOfEnvironmentSlips(document, path, false);
+    WarnAuthor("%s has no environment", path);
+}
+
 bool LoadEnv(IScene &self, const char *path) {
-    const utils::XmlDoc element = FindEnvironment(game::LoadXmlDocument(path));
+    const utils::XmlDoc document = game::LoadXmlDocument(path), element = FindEnvironment(document);
     if (element)
         self.LoadEnv(element, path, true);
     else
-        WarnAuthor("%s has no environment", path);
+        MissEnvironment(document, path);
     return bool(element);
 }
 
 bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject *shadow, float milliseconds) {
     const utils::XmlDoc document = game::LoadXmlDocument(path);
     if (!document) {
-        WarnAuthor("%s has no environment", path);
+        MissEnvironment(document, path);
         return false;
     }
     EnvBlendOptions options = {.shadowColor = ReadValue<ScriptColor>(shadow).value, .duration = milliseconds};
@@ -132,7 +138,12 @@ bool BlendEnv(Self<PyScene> self, const char *path, PyObject *weights, PyObject 
     }
     utils::XmlDoc element = FindEnvironment(document);
     if (!element) element = xml::FindTop(document, "Global");
-    if (element) self->BlendEnv(element, options);
+    if (element) {
+        self->BlendEnv(element, options);
+        WarnOfEnvironmentSlips(element, path, true);
+    } else {
+        MissEnvironment(document, path);
+    }
     return bool(element);
 }
 

@@ -1,4 +1,5 @@
 #include "engine/common/WholeFile.h"
+#include "tests/support/Misspellings.h"
 #include "tests/support/world/NavStage.h"
 
 namespace kivo::detour {
@@ -173,6 +174,29 @@ TEST_F(NavMeshFiles, SettingsMakeTheMeshAnewAndBadOnesChangeNothing) {
     ASSERT_TRUE(mesh.SaveConfig(Absolute("own.xml")) && navigation.AddMesh("other") &&
                 navigation.LoadMeshConfig("other", "own.xml"));
     EXPECT_TRUE(RecastConfigsMatch(navigation.FindMesh("other")->GetBuildConfig(), mesh.GetBuildConfig()));
+}
+
+TEST_F(NavMeshFiles, EachSlipInTheSettingsIsTold) {
+    using Node = BinaryXmlNode;
+    Node recast = {"Recast"}, costs = {"AreaCost"};
+    for (const char *name : {"CellSize", "CellHeight", "AgentHeight", "AgentRadius", "AgentMaxClimb", "AgentMaxSlope",
+                             "RegionMinSize", "RegionMergeSize", "EdgeMaxLen", "EdgeMaxError", "VertsPerPoly",
+                             "DetailSampleDist", "DetailSampleMaxError", "TileSize", "MaxTile"})
+        recast.attributes[name] = 4;
+    for (int i = 0; i < 16; ++i) costs.attributes["area" + std::to_string(i)] = 1;
+    const Node detour = {"Detour", {{"PickExtension", "1,1,1"}, {"Flag", 1}}, {}, {costs}};
+    const Node root = {"Kivo", {}, {}, {{"Config", {}, {}, {recast, detour}}}};
+    int count = 0;
+    const auto complain = [&](const Node &node) {
+        const std::string path = "ways" + std::to_string(count++) + ".xml";
+        Write(path, tests::EncodeTextXml(node));
+        navigation.LoadMeshConfig("main", path.c_str());
+        const std::string complaints = TakeComplaints();
+        EXPECT_TRUE(complaints.empty() || complaints.find(path) != std::string::npos) << complaints;
+        return complaints;
+    };
+    EXPECT_EQ(complain(root), "");
+    for (const auto &[node, told] : tests::MisspellEach(root, {})) EXPECT_THAT(complain(node), HasSubstr(told));
 }
 
 TEST_F(NavMeshFiles, TilesStreamAroundEveryViewerAlsoThoseThatWereThereFirst) {

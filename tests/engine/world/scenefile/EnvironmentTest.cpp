@@ -237,6 +237,30 @@ TEST_F(Environment, APostProcessFileSwitchesStagesAndSetsTheirParameters) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("load postprocess error none.xml"));
 }
 
+TEST_F(Environment, ASlipInAPostProcessFileIsTold) {
+    ASSERT_TRUE(rig.renderer.InitPostProcess());
+    const std::string right = R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.25"/></bloom></Stages>)";
+    int count = 0;
+    const auto complain = [&](std::string_view word, const char *slip) {
+        std::string text = right;
+        text.replace(text.find(word), word.size(), slip);
+        if (word == "bloom") text.replace(text.rfind(word), word.size(), slip);
+        const std::string path = "post" + std::to_string(count++) + ".xml";
+        Write(path, text);
+        scene->LoadPostProcess(path.c_str());
+        return TakeComplaints();
+    };
+    EXPECT_EQ(complain("bloom", "bloom"), "");
+    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: blom.active cannot be \"true\""),
+                                           {"active", "actve", "post2.xml: bloom.actve means nothing here"},
+                                           {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
+                                           {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
+                                           {"Key", "Kay", "post5.xml: P.Kay means nothing here"},
+                                           {"Val", "Vla", "post6.xml: P.Vla means nothing here"},
+                                           {"0.25", "low", "post7.xml: P.Val cannot be \"low\""}})
+        EXPECT_THAT(complain(word, slip), HasSubstr(told));
+}
+
 TEST_F(Environment, APostProcessFileCountsWhileItsSceneIsShown) {
     render::IRenderer &renderer = rig.renderer;
     ASSERT_TRUE(renderer.InitPostProcess());

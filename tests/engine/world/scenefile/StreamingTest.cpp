@@ -53,6 +53,32 @@ protected:
     game::IAsyncLoader &loader = *common::g_interfaces.asyncLoader;
 };
 
+TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
+    land.header.At("SceneHeader/LODChnk").attributes["ChunkSize"] = 640;
+    land.header.Add("Global/BakeInfoTex");
+    land.header.Add("Global/Fgo", {{"Mode", 4}});
+    land.preload.emplace().Add("Scene/Trakcs/File", {{"Path", "x"}});
+    SceneFile &chunk = land.chunks[{0, 0}];
+    chunk.Add("Scene/Lihgts/Light", {{"Name", "x"}});
+    // What belongs to a scene as a whole is right in a chunk too, and means nothing there.
+    chunk.Add("Scene/Global", {{"ContentPath", "world_content"}}, {{"AmbientLight", {{"Color", "255,1,1,1"}}}});
+    chunk.Add("Scene/Terrain", {{"File", "x"}});
+    Write("world_content/music.scn", "<Kivo><Audio Volume='1'><chunk_0_0 Volume='1'><AreaRevebs A='1'/></chunk_0_0>"
+                                     "<chunk_9_0 Volume='1'/></Audio></Kivo>");
+    Open();
+    Go(0);
+    Settle();
+    const std::string complaints = TakeComplaints();
+    for (const char *slip : {"world.scn: <LODChnk>", "world.scn: <Fgo>", "preload.scn: <Trakcs>", "0_0.scn: <Lihgts>",
+                             "music.scn: Audio.Volume", "music.scn: chunk_0_0.Volume", "music.scn: <AreaRevebs>"})
+        EXPECT_THAT(complaints, HasSubstr(std::string(slip) + " means nothing here"));
+    EXPECT_EQ(std::ranges::count(complaints, '\n'), 7) << complaints;
+
+    files.SetCacheSize(0);
+    for (const float x : {5.f, 0.f}) Go(x), Settle();
+    EXPECT_EQ(TakeComplaints(), "");
+}
+
 TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
     EXPECT_EQ(files.AddViewer(), -1);
     land.preload.emplace().AddModel("green.gim", Cell(0));
