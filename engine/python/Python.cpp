@@ -51,6 +51,7 @@ void Python::SetUpInterpreter(bool useThreads) {
     Py_OptimizeFlag = g_interfaces.scriptFileSystem && g_interfaces.scriptFileSystem->Exists("redirect.kvs");
     if (useThreads) PyEval_InitThreads();
     AddStandardModules();
+    Py_FileSystemDefaultEncoding = "utf-8"; // as all names of files are, whatever the player's locale
     Py_Initialize();
 }
 

@@ -160,7 +160,7 @@ bool SetGlobalReverb(PyObject *reverb) {
     IAudio *audio = g_interfaces.audio;
     if (!audio) return false;
     if (reverb == Py_None) return audio->SetGlobalReverb(nullptr);
-    if (PyString_Check(reverb)) return audio->SetGlobalReverb(PyString_AS_STRING(reverb));
+    if (const ScriptText name{reverb}) return audio->SetGlobalReverb(name);
     if (!PyInt_Check(reverb)) Raise(PyExc_TypeError, "use None or reverb name!");
     return audio->SetGlobalReverbByIndex(int(std::clamp<long>(PyInt_AS_LONG(reverb), -1, INT_MAX)));
 }

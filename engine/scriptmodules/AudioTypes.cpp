@@ -39,19 +39,17 @@ void CreateSound(Sound &self, Opt<const char *> file, Opt<int, audio::kSound2D> 
     if (!self.sound) WarnAuthor("%s not found", file.value);
 }
 
-bool InitFromRaw(Sound &self, Arguments arguments) {
-    const char *samples = nullptr;
-    Py_ssize_t size = 0;
-    int length = 0;
+bool InitFromRaw(Sound &self, Bytes samples, int length, int sampleRate, int channels) {
     audio::RawSoundInfo info;
-    arguments.Parse("s#iii", &samples, &size, &length, &info.sampleRate, &info.channels);
-    info.length = uint32_t(std::clamp<Py_ssize_t>(length, 0, size));
+    info.sampleRate = sampleRate;
+    info.channels = channels;
+    info.length = uint32_t(std::clamp<ptrdiff_t>(length, 0, std::ssize(samples.value)));
     // The same samples at another rate are another sound.
     char name[64];
-    std::snprintf(name, sizeof name, "raw:%08x:%u:%d:%d", common::HashBytes(samples, info.length), info.length,
-                  info.sampleRate, info.channels);
+    std::snprintf(name, sizeof name, "raw:%08x:%u:%d:%d", common::HashBytes(samples.value.data(), info.length),
+                  info.length, info.sampleRate, info.channels);
     info.name = name;
-    ISound *made = GetAudio().InitFromRaw(samples, info, audio::GroupType::Scene);
+    ISound *made = GetAudio().InitFromRaw(samples.value.data(), info, audio::GroupType::Scene);
     if (made) self.sound.reset(made);
     return made;
 }

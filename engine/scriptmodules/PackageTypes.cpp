@@ -39,11 +39,11 @@ constexpr Methods<KivoPackage> kPackageMethods = {
     Method<ReadMember<&KivoPackage::ReadRawFile>>("get_raw_file", "get_raw_file(path) -> str or None, as it is packed"),
 };
 
-bool OpenWriter(KpkRawWriter &self, const char *path, std::string_view index) {
+bool OpenWriter(KpkRawWriter &self, const char *path, Bytes index) {
     framework::Path absolute = framework::MakeAbsolutePath(path);
     return self.Open(framework::MakeRelativePath(absolute).ToString(), GetBytes(index));
 }
-bool AddMember(KpkRawWriter &self, const char *name, std::string_view data) {
+bool AddMember(KpkRawWriter &self, const char *name, Bytes data) {
     return self.Add(GetMemberName(name), GetBytes(data));
 }
 Ref GetMemberPlace(KpkRawWriter &self, const char *name) {

@@ -71,7 +71,7 @@ void RegProduct(Text, Text, float, int, Opt<PyObject *> given) {
     if (!pids || pids == Py_None) return;
     if (!PyDict_Check(pids)) Raise(PyExc_TypeError, "Type of fifth parameter must be dict");
     for (Py_ssize_t position = 0; PyDict_Next(pids, &position, &key, &value);)
-        if (!PyString_Check(key) || !PyString_Check(value))
+        if (!ScriptText(key) || !ScriptText(value))
             Raise(PyExc_TypeError, "Type of fifth parameter must be dict with key type string and value type string.");
 }
 
@@ -169,8 +169,10 @@ int SetPriceLocaleIds(PyObject *self, PyObject *value, void *) try {
     std::vector<std::string> ids;
     if (value && value != Py_None) {
         if (!PyTuple_Check(value)) refuse();
-        for (PyObject *id : std::span(PySequence_Fast_ITEMS(value), size_t(PyTuple_GET_SIZE(value))))
-            PyString_Check(id) ? ids.push_back(PyString_AS_STRING(id)) : refuse();
+        for (PyObject *item : std::span(PySequence_Fast_ITEMS(value), size_t(PyTuple_GET_SIZE(value)))) {
+            const ScriptText id(item);
+            id ? ids.push_back(id.Get()) : refuse();
+        }
     }
     channel.priceLocaleIds = std::move(ids);
     return 0;

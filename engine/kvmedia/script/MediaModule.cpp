@@ -51,8 +51,7 @@ int32_t TranscodeVideo(PyObject *param) {
     RequireDictionary(param);
     Task task;
     for (const auto &[key, path] : kTaskPaths)
-        if (PyObject *entry = PyDict_GetItemString(param, key); entry && PyString_Check(entry))
-            task.*path = PyString_AS_STRING(entry);
+        if (const ScriptText entry{PyDict_GetItemString(param, key)}) task.*path = entry.Get();
     for (const auto &[key, number] : kTaskNumbers)
         if (PyObject *entry = PyDict_GetItemString(param, key); entry && PyInt_Check(entry))
             if (std::in_range<int32_t>(PyInt_AS_LONG(entry))) task.*number = int32_t(PyInt_AS_LONG(entry));

@@ -23,8 +23,8 @@ Ref FindModule(PyObject *self, const char *name, std::optional<PyObject *> path)
 
 // For a module of a package the interpreter would store the None in the package, where it outlives the protection.
 void LoadModule(PyObject *, Arguments arguments) {
-    PyObject *first = PyTuple_GET_SIZE(arguments.tuple) ? PyTuple_GET_ITEM(arguments.tuple, 0) : Py_None;
-    const std::string_view name = PyString_Check(first) ? PyString_AS_STRING(first) : "";
+    const ScriptText first(arguments.Count() ? arguments[0] : nullptr);
+    const std::string_view name = first;
     if (const size_t dot = name.rfind('.'); dot != name.npos && IsRefused(name))
         Raise(PyExc_ImportError, "No module named %s", name.data() + dot + 1);
 }

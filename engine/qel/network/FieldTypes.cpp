@@ -1,6 +1,6 @@
 #include "engine/qel/network/FieldTypes.h"
 
-#include "engine/script/Raise.h"
+#include "engine/script/Value.h"
 #include "engine/scriptmodules/MathValues.h"
 
 namespace kivo::qel::network {
@@ -73,11 +73,9 @@ Ref MakeString(std::string_view bytes) {
 // Up to its first zero byte, and with it. Unicode is sent as UTF-8.
 class CStringField final : public CBaseField {
     bool Encode(PyObject *value, WriteBuffer &out) const override {
-        const Ref text = PyUnicode_Check(value) ? Ref::Take(PyUnicode_AsUTF8String(value)) : Ref::Share(value);
-        if (!text) return false;
-        if (!PyString_Check(text.Get())) return Refuse("[QEL_ERROR]:StringField need string argument");
-        const char *bytes = PyString_AS_STRING(text.Get());
-        WriteCounted(out, bytes, std::strlen(bytes) + 1);
+        const python::ScriptText text(value);
+        if (!text) return Refuse("[QEL_ERROR]:StringField need string argument");
+        WriteCounted(out, text, std::strlen(text) + 1);
         return true;
     }
     Ref Decode(ReadBuffer &in) const override {
@@ -167,6 +165,14 @@ private:
     bool isAllowed_;
 };
 
+// The keys of what was read from JSON are unicode, which only those in ASCII share with strings.
+Ref FindItem(PyObject *dictionary, PyObject *key) {
+    if (PyObject *item = PyDict_GetItem(dictionary, key)) return Ref::Share(item);
+    const Ref text = python::ToUnicode(key);
+    if (!text) PyErr_Clear();
+    return Ref::Share(text ? PyDict_GetItem(dictionary, text.Get()) : nullptr);
+}
+
 class CTableField final : public CBaseField {
 public:
     struct Entry {
@@ -181,7 +187,7 @@ private:
         const Nesting nesting;
         for (int i = 0; nesting && size_t(i) < entries_.size(); ++i) {
             const auto &[key, codec] = entries_[size_t(i)];
-            const Ref item = Ref::Share(PyDict_GetItem(value, key.Get()));
+            const Ref item = FindItem(value, key.Get());
             if (!item || !codec->Encode(item.Get(), out))
                 return Refuse("[QEL_ERROR]:TableField key malformed,index=%d, key=%s", i,
                               PyString_AS_STRING(key.Get()));
@@ -247,13 +253,11 @@ const CBaseField *FieldTypes::LookupArrayType(std::string_view elementName) {
 Field FieldTypes::ReadField(PyObject *descriptor, const char *owner) {
     if (!PyTuple_Check(descriptor)) Raise(PyExc_TypeError, "[QEL_ERROR]:field not tuple, proto=%s", owner);
     if (PyTuple_GET_SIZE(descriptor) < 2) Raise(PyExc_TypeError, "[QEL_ERROR]:field desc wrong, proto=%s", owner);
-    PyObject *name = PyTuple_GET_ITEM(descriptor, 0), *typeName = PyTuple_GET_ITEM(descriptor, 1);
-    if (!PyString_Check(name) || !PyString_Check(typeName))
-        Raise(PyExc_TypeError, "[QEL_ERROR]:field or name not string, proto=%s", owner);
-    const char *type = PyString_AS_STRING(typeName);
+    const python::ScriptText name(PyTuple_GET_ITEM(descriptor, 0)), type(PyTuple_GET_ITEM(descriptor, 1));
+    if (!name || !type) Raise(PyExc_TypeError, "[QEL_ERROR]:field or name not string, proto=%s", owner);
     const CBaseField *codec = PyTuple_GET_SIZE(descriptor) > 2 ? LookupArrayType(type) : LookupFieldType(type);
-    if (!codec) Raise(PyExc_TypeError, "[QEL_ERROR]:unknown protocol field, proto=%s, field=%s", owner, type);
-    return {PyString_AS_STRING(name), *codec};
+    if (!codec) Raise(PyExc_TypeError, "[QEL_ERROR]:unknown protocol field, proto=%s, field=%s", owner, type.Get());
+    return {name.Get(), *codec};
 }
 
 std::vector<Field> FieldTypes::ReadFields(PyObject *descriptors, const char *owner) {

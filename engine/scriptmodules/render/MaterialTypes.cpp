@@ -1,5 +1,6 @@
 // render.material, render.material_group and render.material_group_data.
 #include "engine/common/Truncate.h"
+#include "engine/script/OneOf.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/profiling/IMemMonitor.h"
@@ -14,7 +15,9 @@ using GroupData = Counted<IMaterialGroupData>;
 
 constexpr char kNeedsInt[] = "a int is required!";
 constexpr char kNeedsColor[] = "a long or int is required!";
-constexpr char kNeedsTexture[] = "a string or render.texture is required!";
+
+// What a texture is set to.
+using Picture = Arg<OneOf<const char *, ITexture>, "a string or render.texture is required!">;
 
 // --- What materials and groups have in common
 
@@ -39,9 +42,9 @@ Ref ToScript(const ParamValue *value) {
 // --- Materials
 
 MaterialPtr CreateMaterialFrom(PyObject *source) {
-    if (PyString_Check(source)) {
-        utils::ScopedMemMonitor monitor("Create material \"%s\"", PyString_AS_STRING(source));
-        return Renderer().LoadMaterial(PyString_AS_STRING(source));
+    if (const ScriptText path{source}) {
+        utils::ScopedMemMonitor monitor("Create material \"%s\"", path.Get());
+        return Renderer().LoadMaterial(path);
     }
     if (Instance<Resource>::Check(source)) return Renderer().AddRefMaterial(Instance<Resource>::Of(source).Get());
     if (ITechnique *technique = Find<ITechnique>(source)) return Renderer().CreateMaterialFromTechnique(*technique);
@@ -70,16 +73,16 @@ std::optional<double> GetAlpha(const IMaterial &self) {
 }
 
 // Both after a texture was set: `isTaken` tells whether there is a place for it.
-void CheckTexture(bool isTaken, const char *name, PyObject *source, const ITexture *texture) {
+void CheckTexture(bool isTaken, const char *name, const char *path, const ITexture *texture) {
     if (!isTaken)
         WarnAuthor("there is no texture %s to be set", name);
-    else if (PyString_Check(source) && PyString_GET_SIZE(source) && !texture)
-        WarnAuthor("there is no picture %s", PyString_AS_STRING(source));
+    else if (path && *path && !texture)
+        WarnAuthor("there is no picture %s", path);
 }
-void SetTexture(IMaterial &self, const char *name, PyObject *texture, Opt<bool>) {
-    const bool isTaken = PyString_Check(texture) ? self.SetTextureFile(name, PyString_AS_STRING(texture))
-                                                 : self.SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
-    CheckTexture(isTaken || !self.GetParamTable(), name, texture, self.GetTexture(name));
+void SetTexture(IMaterial &self, const char *name, const Picture &picture, Opt<bool>) {
+    const char *path = picture.value.As<const char *>();
+    const bool isTaken = path ? self.SetTextureFile(name, path) : self.SetTexture(name, picture.value.As<ITexture>());
+    CheckTexture(isTaken || !self.GetParamTable(), name, path, self.GetTexture(name));
 }
 
 const char *GetTextureName(const IMaterial &self, const char *name) {
@@ -170,13 +173,14 @@ bool HasVar(const IMaterialGroup &group, const char *name) {
     return group.GetMaterialCount() == 0;
 }
 
-void SetGroupTexture(IMaterialGroup &self, const char *name, PyObject *texture, Opt<bool>) {
-    if (PyString_Check(texture))
-        GetController(self).SetTextureByPath(name, PyString_AS_STRING(texture));
+void SetGroupTexture(IMaterialGroup &self, const char *name, const Picture &picture, Opt<bool>) {
+    const char *path = picture.value.As<const char *>();
+    if (path)
+        GetController(self).SetTextureByPath(name, path);
     else
-        GetController(self).SetTexture(name, &ReadValue<ITexture>(texture, kNeedsTexture));
+        GetController(self).SetTexture(name, picture.value.As<ITexture>());
     const ParamValue *value = GetController(self).FindParam(name);
-    CheckTexture(HasVar(self, name), name, texture, value ? value->GetTexture() : nullptr);
+    CheckTexture(HasVar(self, name), name, path, value ? value->GetTexture() : nullptr);
 }
 
 void SetTargetTexture(IMaterialGroup &self, const char *name, const char *target, Opt<int, 1> clearType) {
@@ -266,24 +270,25 @@ constexpr Attributes<Group> kGroupAttributes = {
 
 // --- The materials of a mesh
 
-MaterialGroupDataPtr CreateDataFrom(PyObject *source) {
-    if (PyString_Check(source)) {
-        utils::ScopedMemMonitor monitor("Create material group data \"%s\"", PyString_AS_STRING(source));
-        return Renderer().LoadMaterialGroupData(PyString_AS_STRING(source));
+using DataSource = OneOf<const char *, Resource, IMaterialGroupData>;
+
+MaterialGroupDataPtr CreateDataFrom(const DataSource &source) {
+    if (const char *path = source.As<const char *>()) {
+        utils::ScopedMemMonitor monitor("Create material group data \"%s\"", path);
+        return Renderer().LoadMaterialGroupData(path);
     }
-    if (Instance<Resource>::Check(source))
-        return Renderer().AddRefMaterialGroupData(Instance<Resource>::Of(source).Get());
-    return Renderer().CloneMaterialGroupData(
-        ReadValue<IMaterialGroupData>(source, "a path or a material_group_data is required!"));
+    if (const Resource *resource = source.As<Resource>()) return Renderer().AddRefMaterialGroupData(resource->Get());
+    return Renderer().CloneMaterialGroupData(*source.As<IMaterialGroupData>());
 }
 
-void CreateData(GroupData &self, PyObject *source) {
-    Adopt(self, CreateDataFrom(source), "MaterialGroupData create error!");
+void CreateData(GroupData &self, const Arg<DataSource, "a path or a material_group_data is required!"> &source) {
+    Adopt(self, CreateDataFrom(source.value), "MaterialGroupData create error!");
 }
 
-IMaterial *GetMaterial(const IMaterialGroupData &self, PyObject *key) {
-    if (PyString_Check(key)) return self.GetMaterialByName(PyString_AS_STRING(key));
-    return self.GetMaterial(ReadValue<int>(key, "an int or string is required!"));
+IMaterial *GetMaterial(const IMaterialGroupData &self,
+                       const Arg<OneOf<const char *, int>, "an int or string is required!"> &key) {
+    const char *name = key.value.As<const char *>();
+    return name ? self.GetMaterialByName(name) : self.GetMaterial(*key.value.As<int>());
 }
 
 void SetMaterial(IMaterialGroupData &self, int index, IMaterial &material) {

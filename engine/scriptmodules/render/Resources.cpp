@@ -17,26 +17,28 @@ namespace {
 std::vector<std::string> ReadStrings(PyObject *items, const char *refusal) {
     std::vector<std::string> strings;
     for (PyObject *item : std::span(PySequence_Fast_ITEMS(items), size_t(PySequence_Fast_GET_SIZE(items)))) {
-        if (!PyString_Check(item)) Refuse(refusal);
-        strings.emplace_back(PyString_AS_STRING(item));
+        const ScriptText text(item);
+        if (!text) Refuse(refusal);
+        strings.emplace_back(text.Get());
     }
     return strings;
 }
 
 MacroDefinitions ReadMacros(PyObject *dictionary) {
     MacroDefinitions macros;
-    PyObject *name, *values;
-    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &name, &values);) {
-        if (!PyString_Check(name)) Refuse("Only PyDict with string keys can be converted to Shader Macro.");
+    PyObject *key, *values;
+    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &key, &values);) {
+        const ScriptText name(key);
+        if (!name) Refuse("Only PyDict with string keys can be converted to Shader Macro.");
         if (!PyTuple_Check(values)) Refuse("Only PyDict with tuple values can be converted to Shader Macro.");
-        macros[PyString_AS_STRING(name)] = ReadStrings(values, "Macro value must be String.");
+        macros[name.Get()] = ReadStrings(values, "Macro value must be String.");
     }
     return macros;
 }
 
 void CreateEffectCache(PyObject *source, const char *folder, const char *list, Opt<int> number) {
-    if (PyString_Check(source))
-        Renderer().CreateEffectCache(PyString_AS_STRING(source), folder, list, number);
+    if (const ScriptText path{source})
+        Renderer().CreateEffectCache(path, folder, list, number);
     else if (PyDict_Check(source))
         Renderer().CreateEffectCacheWithMacros(ReadMacros(source), folder, list, number);
 }
@@ -45,11 +47,12 @@ bool PreloadEffectCache(PyObject *dictionary) {
     if (!PyDict_Check(dictionary)) Raise(PyExc_TypeError, "preload_effect_cache needs dict as param");
     if (PyDict_Size(dictionary) == 0) Raise(PyExc_TypeError, "preload_effect_cache with param size 0.");
     std::vector<EffectPreloadEntry> entries;
-    PyObject *path, *keys;
-    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &path, &keys);) {
-        if (!PyString_Check(path)) Raise(PyExc_TypeError, "Effect path must be string type.");
+    PyObject *effect, *keys;
+    for (Py_ssize_t position = 0; PyDict_Next(dictionary, &position, &effect, &keys);) {
+        const ScriptText path(effect);
+        if (!path) Raise(PyExc_TypeError, "Effect path must be string type.");
         if (!PyList_Check(keys)) Refuse("Effect cache items must be list");
-        entries.push_back({PyString_AS_STRING(path), ReadStrings(keys, "Effect cache item must be string")});
+        entries.push_back({path.Get(), ReadStrings(keys, "Effect cache item must be string")});
     }
     return Renderer().PreloadEffectCache(entries);
 }

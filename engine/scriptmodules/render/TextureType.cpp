@@ -2,6 +2,7 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/resource/ITextureShader.h"
 #include "engine/render/resource/SpriteEndEvent.h"
+#include "engine/script/OneOf.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/scriptmodules/render/PixelArray.h"
 #include "engine/scriptmodules/render/Shared.h"
@@ -214,19 +215,20 @@ constexpr Constant kConstants[] = {
 
 using TextureGroup = Counted<ITextureGroup>;
 
-void CreateGroup(TextureGroup &self, PyObject *source) {
+void CreateGroup(TextureGroup &self,
+                 const Arg<OneOf<const char *, Resource>, "a path or a shared_object is required!"> &source) {
     common::Held<ITextureGroup> group;
-    if (PyString_Check(source))
-        group.reset(Renderer().LoadTextureGroup(PyString_AS_STRING(source)));
+    if (const char *path = source.value.As<const char *>())
+        group.reset(Renderer().LoadTextureGroup(path));
     else
-        group =
-            Renderer().AddRefTextureGroup(ReadValue<Resource>(source, "a path or a shared_object is required!").Get());
+        group = Renderer().AddRefTextureGroup(source.value.As<Resource>()->Get());
     Adopt(self, std::move(group), "TextureGroup create error!");
 }
 
-ITexture &GetClip(const ITextureGroup &self, PyObject *key) {
-    ITexture *clip = PyString_Check(key) ? self.GetClipByName(PyString_AS_STRING(key))
-                                         : self.GetClipAt(ReadValue<int>(key, "an int or string is required!"));
+ITexture &GetClip(const ITextureGroup &self,
+                  const Arg<OneOf<const char *, int>, "an int or string is required!"> &key) {
+    const char *name = key.value.As<const char *>();
+    ITexture *clip = name ? self.GetClipByName(name) : self.GetClipAt(*key.value.As<int>());
     if (!clip) Raise(PyExc_ValueError, "TextureClip not found!");
     return *clip;
 }

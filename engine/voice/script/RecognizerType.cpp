@@ -60,9 +60,8 @@ const char *GetText(Recognizer &self) {
     return self.native ? (self.native->*getter)() : nullptr;
 }
 
-void SetUserId(Recognizer &self, PyObject *userId) {
-    if (!PyString_Check(userId)) Raise(PyExc_ValueError, "user id must be string!");
-    if (self.native) self.native->SetUserId(PyString_AS_STRING(userId));
+void SetUserId(Recognizer &self, const Arg<const char *, "user id must be string!", &PyExc_ValueError> &userId) {
+    if (self.native) self.native->SetUserId(userId.value);
 }
 
 bool IsInit(Recognizer &self) { return self.native && self.native->IsInit(); }

@@ -142,6 +142,7 @@ protected:
 TEST_F(Network, EveryFieldHasItsBytesInBothDirections) {
     ASSERT_EQ(Execute(R"(
 regist_one_table('item', (('id', 'uint8'), ('tags', 'string', 1)))
+regist_one_table(u'size', ((u'gr\xf6\xdfe', u'uint8'),))
 id = 299
 def both(type, value):
     global id
@@ -166,6 +167,7 @@ def both(type, value):
         {"both('vector2', vector(1, 2, 3))", "('3f80000040400000', (1.0, 0.0, 3.0))"},
         {"both('uint8 []', xrange(130))[0][:8]", "'82010001'"},
         {"both('item []', ({'id': 7, 'tags': ['x'], 'more': 1},))", "('010701027800', [{'id': 7, 'tags': ['x']}])"},
+        {"both('size', {u'gr\\xf6\\xdfe': 7})", "('07', {'gr\\xc3\\xb6\\xc3\\x9fe': 7})"},
     });
 }
 

@@ -136,8 +136,8 @@ def tools():
     show("media.retrieve_video_info('silent.mov')")
     done = Wait()
     media.set_transcode_video_callback(done)
-    show("media.transcode_video({'input_path': u'clip.mov', 'output_path': 'out.mp4'})")
-    show("media.transcode_video({'input_path': 'short.mp4', 'output_path': 'out/a.mp4', 'thumbnail_path': 'a.png',"
+    show("media.transcode_video({'input_path': 3, 'output_path': 'out.mp4'})")
+    show("media.transcode_video({'input_path': u'short.mp4', 'output_path': 'out/a.mp4', 'thumbnail_path': 'a.png',"
          " 'bit_rate': 5.0, 'start_time': 40, 'output_width': 8, 'keep_aspect': 'yes'})")
     result, = yield done
     print "transcoded:", sorted(item for item in result.items() if "path" not in item[0])
