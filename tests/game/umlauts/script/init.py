@@ -29,6 +29,9 @@ ENCODED = "render.text:1 render.text.set_text:1".split()
 # What they change is there for all that follow them.
 LAST = "game3d.set_resource_root render.set_texture_suffix render.set_texture_appendix".split()
 
+is_hidden = re.compile("__|get_latest_logs").match
+is_question = re.compile("get|is|has").match
+
 taken, wrong = set(), set()
 
 
@@ -48,21 +51,25 @@ def tell(value):
         return "[%s]" % ", ".join(map(tell, value))
     if isinstance(value, dict):
         return "{%s}" % ", ".join(sorted(tell(item) for item in value.items()))
-    text = re.sub(r"0x\w+", "", str(value))
-    return re.sub(r"\bu'.*?'", lambda found: repr(eval(found.group()).encode("utf-8")), text)
+    text = str(value)
+    if "0x" in text:
+        text = re.sub(r"0x\w+", "", text)
+    if "u'" in text:
+        text = re.sub(r"\bu'.*?'", lambda found: repr(eval(found.group()).encode("utf-8")), text)
+    return text
 
 
 def look(thing):
     """What its attributes, and its functions that need no arguments, tell."""
     seen = {}
     for name in dir(thing):
-        if re.match("__|get_latest_logs", name):
+        if is_hidden(name):
             continue
         try:
             member = getattr(thing, name)
             if not callable(member):
                 seen[name] = tell(member)
-            elif re.match("get|is|has", name):
+            elif is_question(name):
                 seen[name] = tell(member())
         except Exception, error:
             seen[name] = tell(error)
@@ -80,6 +87,7 @@ def do(owner, reach, form, place, given):
         done["error"] = "%s: %s" % (type(error).__name__, tell(error))
         if careless.refuses_types(error):
             done["refused"] = True
+            return done
     for index, thing in enumerate([victim] + arguments):
         if index != place + 1 and type(thing).__module__ != "__builtin__" or index == 0:
             done.update(("%d.%s" % (index, name), value) for name, value in look(thing).items())
@@ -121,12 +129,15 @@ def compare_argument(argument, shape, words, call):
             continue
         seen.append(first)
         taken.add(argument)
-        second, other = call(encode(text)), call(text)
-        if argument in OF_BYTES:
-            differing = [] if "error" in other or word == word.encode("ascii", "ignore") else ["error"]
-        else:
-            differing = [key for key in set(first) | set(other)  # what changes by itself tells nothing
-                         if first.get(key) == second.get(key) != other.get(key)]
+        for _ in range(9):  # what changes by itself does not differ each time
+            other, second = call(text), call(encode(text))
+            if argument in OF_BYTES:
+                differing = [] if "error" in other or word == word.encode("ascii", "ignore") else ["error"]
+            else:
+                differing = [key for key in set(first) | set(other)
+                             if first.get(key) == second.get(key) != other.get(key)]
+            if not differing:
+                break
         if differing and argument not in ENCODED:
             wrong.add(argument)
             with open("wrong.txt", "a") as told:
