@@ -24,7 +24,8 @@ inline constexpr size_t kMostPoints = 8;
 // there is not kept when it leaves. Main thread only. Angles are radians, and all other units are the caller's own.
 //
 // An operation that answers false has refused a number that the simulation could not bear (box/Limits.h), and changed
-// nothing. While its scene steps, a body is not moved, retyped or activated, and its fixtures stay as they are.
+// nothing. While its scene steps, its fixtures stay as they are; a new place, type or activity takes effect after the
+// step.
 class IPhyObject2D {
 public:
     // It leaves its scene and ends; its id is free again.

@@ -64,7 +64,8 @@ struct JointDef {
     std::variant<DistanceJoint, RevoluteJoint, FrictionJoint, PrismaticJoint> kind;
 };
 
-// A joint holds while this lives and both objects stay in their scene.
+// A joint holds while this lives and both objects stay in their scene, unless others contradict it: then it may end
+// after a step, with a warning in the log.
 class IPhyJoint2D {
 public:
     virtual ~IPhyJoint2D() = default;

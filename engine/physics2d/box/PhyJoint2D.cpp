@@ -1,5 +1,6 @@
 #include "engine/physics2d/box/PhyJoint2D.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/physics2d/box/Limits.h"
 #include "engine/physics2d/box/PhyObject2D.h"
 #include "engine/physics2d/box/PhyScene2D.h"
@@ -9,11 +10,15 @@
 #include <box2d/b2_prismatic_joint.h>
 #include <box2d/b2_revolute_joint.h>
 
+#include <algorithm>
 #include <utility>
 
 namespace kivo::physics2d {
 
 namespace {
+
+// No spring gets as long. The library divides what is left of it by the step, which has to give a number.
+constexpr float kLongestSpring = 4 * kFarthest;
 
 bool IsWithinLimits(const JointLimit &limit, const JointMotor &motor) {
     return IsWithin(limit.lower, kFarthest) && IsWithin(limit.upper, kFarthest) && IsWithin(motor.speed, kFastest) &&
@@ -39,8 +44,9 @@ struct JointMaker {
             return nullptr;
         auto def = Begin<b2DistanceJointDef>();
         def.length = joint.length;
+        def.minLength = joint.frequency > 0 ? 0 : joint.length;
+        def.maxLength = joint.frequency > 0 ? kLongestSpring : joint.length;
         b2LinearStiffness(def.stiffness, def.damping, joint.frequency, joint.dampingRatio, def.bodyA, def.bodyB);
-        if (def.stiffness == 0) def.minLength = def.maxLength = joint.length; // else it would hold nothing
         return world.CreateJoint(&def);
     }
 
@@ -77,9 +83,22 @@ struct JointMaker {
         def.enableLimit = joint.limit.isOn;
         def.lowerTranslation = joint.limit.lower;
         def.upperTranslation = joint.limit.upper;
+        // Between limits that are nearly one the library holds the translation 0, wherever they are.
+        const float room = std::max(b2_linearSlop, std::abs(joint.limit.upper) * 1e-6f) * 1.01f;
+        if (joint.limit.upper - joint.limit.lower < 2 * room) {
+            def.lowerTranslation -= room;
+            def.upperTranslation += room;
+        }
         def.enableMotor = joint.motor.isOn;
         def.motorSpeed = joint.motor.speed;
         def.maxMotorForce = joint.motor.strength;
+        // The library corrects the second body's place. It runs away several times as often when that one cannot move.
+        if (def.bodyA->GetType() == b2_dynamicBody && def.bodyB->GetType() != b2_dynamicBody) {
+            std::swap(def.bodyA, def.bodyB);
+            std::swap(def.localAnchorA, def.localAnchorB);
+            def.localAxisA = -b2Mul(b2Rot(-joint.referenceAngle), def.localAxisA);
+            def.referenceAngle = -joint.referenceAngle;
+        }
         return world.CreateJoint(&def);
     }
 
@@ -91,17 +110,62 @@ struct JointMaker {
 
 std::unique_ptr<PhyJoint2D> PhyJoint2D::Create(PhyScene2D &scene, const JointDef &def) {
     if (!IsWithin(def.anchorA, kLargestShape) || !IsWithin(def.anchorB, kLargestShape)) return nullptr;
-    b2Joint *joint = std::visit(JointMaker{scene.GetWorld(), def}, def.kind);
-    return joint ? std::make_unique<PhyJoint2D>(scene, *joint) : nullptr;
+    auto joint = std::make_unique<PhyJoint2D>(scene, def);
+    return joint->Make() ? std::move(joint) : nullptr;
 }
 
-PhyJoint2D::PhyJoint2D(PhyScene2D &scene, b2Joint &joint) : scene_(scene), joint_(&joint) {
-    joint.GetUserData().pointer = reinterpret_cast<uintptr_t>(this);
+bool PhyJoint2D::Make() {
+    joint_ = std::visit(JointMaker{scene_.GetWorld(), def_}, def_.kind);
+    if (!joint_) return false;
+    joint_->GetUserData().pointer = reinterpret_cast<uintptr_t>(this);
+    joint_->GetBodyA()->SetAwake(true);
+    joint_->GetBodyB()->SetAwake(true);
+    return true;
 }
+
+void PhyJoint2D::Renew() {
+    scene_.GetWorld().DestroyJoint(joint_);
+    Make();
+}
+
+float PhyJoint2D::GetStrain() const {
+    const auto beyond = [](float value, float lower, float upper) {
+        return std::abs(value - std::clamp(value, lower, upper));
+    };
+    const b2Body &a = *joint_->GetBodyA(), &b = *joint_->GetBodyB();
+    const b2Vec2 way = joint_->GetAnchorB() - joint_->GetAnchorA();
+    switch (joint_->GetType()) {
+    case e_revoluteJoint:
+        return way.Length();
+    case e_distanceJoint: {
+        const auto &rod = static_cast<const b2DistanceJoint &>(*joint_);
+        return beyond(way.Length(), rod.GetMinLength(), rod.GetMaxLength());
+    }
+    case e_prismaticJoint: {
+        const auto &rail = static_cast<const b2PrismaticJoint &>(*joint_);
+        const b2Vec2 axis = a.GetWorldVector(rail.GetLocalAxisA());
+        const float past = beyond(b2Dot(axis, way), rail.GetLowerLimit(), rail.GetUpperLimit());
+        return std::abs(b2Cross(axis, way)) + std::abs(b.GetAngle() - a.GetAngle() - rail.GetReferenceAngle()) +
+               (rail.IsLimitEnabled() ? past : 0);
+    }
+    default:
+        return 0;
+    }
+}
+
+void PhyJoint2D::GiveWay() {
+    constexpr const char *names[] = {"distance", "revolute", "friction", "prismatic"};
+    const Vector2 place = (def_.b->GetBodyType() == BodyType::Dynamic ? def_.b : def_.a)->GetPosition();
+    common::LogWarning("Joints contradict each other: the %s joint of the objects %u and %u, at (%g, %g), has ended",
+                       names[def_.kind.index()], def_.a->GetId(), def_.b->GetId(), place.x, place.y);
+    Destroy();
+}
+
+PhyJoint2D *PhyJoint2D::Of(b2Joint &joint) { return reinterpret_cast<PhyJoint2D *>(joint.GetUserData().pointer); }
 
 void PhyJoint2D::Forget(b2Joint &joint) {
-    if (auto *owner = reinterpret_cast<PhyJoint2D *>(std::exchange(joint.GetUserData().pointer, 0)))
-        owner->joint_ = nullptr;
+    if (PhyJoint2D *owner = Of(joint)) owner->joint_ = nullptr;
+    joint.GetUserData().pointer = 0;
 }
 
 bool PhyJoint2D::Destroy() {

@@ -1,19 +1,26 @@
 #include "engine/physics2d/box/PhyObject2D.h"
 
 #include "engine/physics2d/box/Limits.h"
+#include "engine/physics2d/box/PhyJoint2D.h"
 #include "engine/physics2d/box/PhyScene2D.h"
 #include "engine/physics2d/box/PhySys2D.h"
 
 #include <box2d/b2_contact.h>
+#include <box2d/b2_joint.h>
 
 #include <algorithm>
 #include <utility>
 
 namespace kivo::physics2d {
 
+// How far a body moves in a step. What joints throw about beyond the second bound for kCalm steps will never come to
+// rest.
+constexpr float kCalmWay = 2 * b2_maxTranslation, kWildWay = 1000;
+
 PhyObject2D::PhyObject2D(PhySys2D &system, uint32_t id, ShapePtr shape)
     : system_(system), id_(id), shape_(std::move(shape)) {
     bodyDef_.type = b2_dynamicBody;
+    bodyDef_.userData.pointer = reinterpret_cast<uintptr_t>(this);
     fixtureDef_.friction = 0;
     fixtureDef_.restitution = 0.5f;
     fixtureDef_.userData.pointer = reinterpret_cast<uintptr_t>(this);
@@ -29,8 +36,15 @@ void PhyObject2D::Release() {
 void PhyObject2D::Settle() {
     if (scene_ && scene_->IsStepping()) return scene_->SettleAfterStep(*this);
     if (!isReleased_) {
+        SetBodyType(GetBodyType());
+        const Waiting waiting = std::exchange(waiting_, {});
+        if (waiting.velocity) SetLinearVelocity(*waiting.velocity);
+        if (waiting.spin) SetAngularVelocity(*waiting.spin);
+        if (waiting.place) Place();
+        if (waiting.filter) UpdateFilter();
         SetSensor(IsSensor());
-        return UpdateMass();
+        UpdateMass();
+        return SetActive(isActive_);
     }
     if (std::exchange(isGone_, true)) return;
     if (scene_) scene_->RemoveObject(this);
@@ -42,6 +56,9 @@ void PhyObject2D::Settle() {
 void PhyObject2D::AddToWorld(PhyScene2D &scene) {
     scene_ = &scene;
     body_ = scene.GetWorld().CreateBody(&bodyDef_);
+    isActive_ = true;
+    waiting_ = {};
+    trail_ = {};
     AddFixture(shape_.get(), density_);
 }
 
@@ -71,19 +88,60 @@ void PhyObject2D::UpdateMass() {
     }
     inertia_ = bodyDef_.fixedRotation ? 0 : sum.I - sum.mass * sum.center.LengthSquared();
     body_->SetMassData(&sum);
+    if (std::exchange(joinedMass_, body_->GetMass()) != body_->GetMass()) RenewJoints();
+}
+
+void PhyObject2D::RenewJoints() {
+    for (b2JointEdge *edge = body_->GetJointList(); edge;) {
+        PhyJoint2D *joint = PhyJoint2D::Of(*edge->joint);
+        edge = edge->next;
+        if (joint) joint->Renew();
+    }
 }
 
 void PhyObject2D::SetBodyType(BodyType type) {
     bodyDef_.type = b2BodyType(type);
-    if (!CanRebuild()) return;
+    if (!body_ || body_->GetType() == bodyDef_.type) return;
+    if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
+    WakeAround();
+    trail_ = {}; // whoever stops it wants it where it is
     body_->SetType(bodyDef_.type);
     UpdateMass();
     scene_->DeliverEnds();
 }
 
+void PhyObject2D::BeginStep() {
+    trail_.before = {body_->GetPosition(), body_->GetAngle()};
+    if (IsCalm()) trail_.home = trail_.before;
+}
+
+bool PhyObject2D::EndStep() {
+    const b2Vec2 position = body_->GetPosition();
+    const float way = b2Distance(position, trail_.before.position);
+    trail_.calmSteps = way <= kCalmWay ? std::min(trail_.calmSteps + 1, kCalm) : 0;
+    trail_.wildSteps = way <= kWildWay ? 0 : trail_.wildSteps + 1;
+    return body_->GetLinearVelocity().IsValid() && std::isfinite(body_->GetAngle() + body_->GetAngularVelocity()) &&
+           (IsCalm() || (IsWithin(FromBox(position), kFarthest) && trail_.wildSteps < kCalm));
+}
+
+void PhyObject2D::BringBack() {
+    const Stand home = std::exchange(trail_, {}).home;
+    body_->SetTransform(home.position, home.angle);
+    // Only what becomes static forgets its velocity and its contacts, whose impulses may be no numbers either.
+    body_->SetType(b2_kinematicBody);
+    body_->SetType(b2_staticBody);
+    body_->SetType(bodyDef_.type);
+    UpdateMass();
+    RenewJoints();
+}
+
 void PhyObject2D::Place() {
-    if (!CanRebuild() || (body_->GetPosition() == bodyDef_.position && body_->GetAngle() == bodyDef_.angle)) return;
+    if (!body_) return;
+    waiting_.place = scene_->IsStepping();
+    if (waiting_.place) return scene_->SettleAfterStep(*this);
+    if (body_->GetPosition() == bodyDef_.position && body_->GetAngle() == bodyDef_.angle) return;
     WakeAround();
+    trail_ = {};
     body_->SetTransform(bodyDef_.position, bodyDef_.angle);
     WakeAround();
 }
@@ -95,8 +153,9 @@ void PhyObject2D::WakeAround() {
             return true;
         }
     } callback;
-    if (!body_->IsEnabled()) return;
     body_->SetAwake(true);
+    for (b2JointEdge *edge = body_->GetJointList(); edge; edge = edge->next) edge->other->SetAwake(true);
+    if (!body_->IsEnabled()) return;
     for (const Fixture &fixture : fixtures_) scene_->GetWorld().QueryAABB(&callback, fixture.live->GetAABB(0));
 }
 
@@ -122,8 +181,9 @@ void PhyObject2D::SetSleepingAllowed(bool allowed) {
 }
 
 void PhyObject2D::SetFixedRotation(bool fixed) {
-    bodyDef_.fixedRotation = fixed;
+    const bool isNew = std::exchange(bodyDef_.fixedRotation, fixed) != fixed;
     UpdateMass();
+    if (isNew && body_) body_->SetAwake(true);
 }
 
 bool PhyObject2D::SetLinearDamping(float damping) {
@@ -141,7 +201,10 @@ bool PhyObject2D::SetAngularDamping(float damping) {
 }
 
 void PhyObject2D::SetActive(bool active) {
-    if (!CanRebuild()) return;
+    if (!body_) return;
+    isActive_ = active;
+    if (body_->IsEnabled() == active) return;
+    if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
     body_->SetEnabled(active);
     WakeAround();
     scene_->DeliverEnds();
@@ -156,6 +219,7 @@ void PhyObject2D::SetSleeping(bool sleeping) {
 bool PhyObject2D::SetLinearVelocity(const Vector2 &velocity) {
     if (!IsWithin(velocity, kFastest)) return false;
     if (body_) body_->SetLinearVelocity(ToBox(velocity));
+    if (IsTypeWaiting()) waiting_.velocity = velocity;
     return true;
 }
 
@@ -164,6 +228,7 @@ Vector2 PhyObject2D::GetLinearVelocity() const { return FromBox(body_ ? body_->G
 bool PhyObject2D::SetAngularVelocity(float velocity) {
     if (!IsWithin(velocity, kFastest)) return false;
     if (body_) body_->SetAngularVelocity(velocity);
+    if (IsTypeWaiting()) waiting_.spin = velocity;
     return true;
 }
 
@@ -204,35 +269,54 @@ bool PhyObject2D::ApplyTorque(float torque) {
 // --- fixtures
 
 void PhyObject2D::SetCategory(uint16_t bits) {
-    fixtureDef_.filter.categoryBits = bits;
-    for (const Fixture &fixture : fixtures_) fixture.live->SetFilterData(fixtureDef_.filter);
+    if (std::exchange(fixtureDef_.filter.categoryBits, bits) != bits) UpdateFilter();
 }
 
 void PhyObject2D::SetCollideMask(uint16_t bits) {
-    fixtureDef_.filter.maskBits = bits;
+    if (std::exchange(fixtureDef_.filter.maskBits, bits) != bits) UpdateFilter();
+}
+
+void PhyObject2D::UpdateFilter() {
+    if (!body_) return;
     for (const Fixture &fixture : fixtures_) fixture.live->SetFilterData(fixtureDef_.filter);
+    WakeAround();
+    // The library may have been asking for this very answer, and then forgets who else is to be asked for.
+    waiting_.filter = scene_->IsStepping();
+    if (waiting_.filter) scene_->SettleAfterStep(*this);
 }
 
 bool PhyObject2D::SetDensity(float density) {
     if (!IsAmount(density)) return false;
-    density_ = density;
     for (Fixture &fixture : fixtures_) fixture.density = density;
     UpdateMass();
+    if (std::exchange(density_, density) != density && body_) body_->SetAwake(true);
     return true;
 }
 
 bool PhyObject2D::SetRestitution(float restitution) {
     if (!IsAmount(restitution)) return false;
-    fixtureDef_.restitution = restitution;
-    for (const Fixture &fixture : fixtures_) fixture.live->SetRestitution(restitution);
+    if (std::exchange(fixtureDef_.restitution, restitution) != restitution) UpdateSurface();
     return true;
 }
 
 bool PhyObject2D::SetFriction(float friction) {
     if (!IsAmount(friction)) return false;
-    fixtureDef_.friction = friction;
-    for (const Fixture &fixture : fixtures_) fixture.live->SetFriction(friction);
+    if (std::exchange(fixtureDef_.friction, friction) != friction) UpdateSurface();
     return true;
+}
+
+void PhyObject2D::UpdateSurface() {
+    if (!body_) return;
+    for (const Fixture &fixture : fixtures_) {
+        fixture.live->SetFriction(fixtureDef_.friction);
+        fixture.live->SetRestitution(fixtureDef_.restitution);
+    }
+    // Contacts keep the mix that they were made with.
+    for (b2ContactEdge *edge = body_->GetContactList(); edge; edge = edge->next) {
+        edge->contact->ResetFriction();
+        edge->contact->ResetRestitution();
+    }
+    WakeAround();
 }
 
 void PhyObject2D::SetSensor(bool sensor) {

@@ -5,6 +5,7 @@
 
 #include <box2d/b2_body.h>
 #include <box2d/b2_fixture.h>
+#include <optional>
 #include <vector>
 
 namespace kivo::physics2d {
@@ -20,11 +21,21 @@ public:
         return *reinterpret_cast<PhyObject2D *>(fixture.GetUserData().pointer);
     }
 
+    static PhyObject2D &Of(b2Body &body) { return *reinterpret_cast<PhyObject2D *>(body.GetUserData().pointer); }
+
     // For its scene.
     void AddToWorld(PhyScene2D &scene);
     void RemoveFromWorld();
-    // Does what had to wait for the end of a step: a new mass, the sensor flag, or its end.
+    // Does what had to wait for the end of a step: its settings reach the live body, or it ends.
     void Settle();
+    // These two in each step of a scene with joints. False when they have thrown it out of the world, or about for
+    // long.
+    void BeginStep();
+    bool EndStep();
+    // They have not thrown it about of late.
+    bool IsCalm() const { return trail_.calmSteps == kCalm; }
+    // To where it last was calm, at rest. The ends of its contacts are yet to be delivered.
+    void BringBack();
     PhyScene2D *GetScene() const { return scene_; }
     b2Body *GetBody() const { return body_; }
     const b2Shape &GetShape() const { return *shape_; }
@@ -65,7 +76,7 @@ public:
     bool IsSensor() const override { return fixtureDef_.isSensor; }
 
     void SetActive(bool active) override;
-    bool IsActive() const override { return body_ && body_->IsEnabled(); }
+    bool IsActive() const override { return body_ && isActive_; }
     void SetSleeping(bool sleeping) override;
     bool IsSleeping() const override { return body_ && !body_->IsAwake(); }
     float GetMass() const override { return body_ ? body_->GetMass() : 0; }
@@ -92,11 +103,34 @@ private:
         float density;
     };
 
+    struct Stand {
+        b2Vec2 position;
+        float angle;
+    };
+    // Of its way, while there are joints that might tear it about.
+    static constexpr int kCalm = 30; // steps
+    struct Trail {
+        Stand before, home;                   // when the step began, and when it last was calm
+        int calmSteps = kCalm, wildSteps = 0; // in a row
+    };
+
+    // What a step keeps waiting, where the live body does not tell by itself that it lags behind.
+    struct Waiting {
+        bool place = false, filter = false;
+        std::optional<Vector2> velocity; // these two with a new type
+        std::optional<float> spin;
+    };
+
     bool CanRebuild() const; // it has a body, and the scene is not stepping
+    bool IsTypeWaiting() const { return body_ && body_->GetType() != bodyDef_.type; }
     void Place();
-    // It and all that lies by it: whoever rested on it may fall, and whoever is in its way has to give way.
+    // It and all that lies by it or is joined to it: whoever rested on it may fall, and whoever is in its way has to
+    // give way.
     void WakeAround();
     void UpdateMass();
+    void RenewJoints();
+    void UpdateFilter();
+    void UpdateSurface();
     bool AddFixture(const b2Shape *shape, float density);
     // Whether the change of motion, or of its rate, stays within the bound.
     bool Bears(const Vector2 &push, const Vector2 &point, float bound) const;
@@ -114,8 +148,12 @@ private:
 
     PhyScene2D *scene_ = nullptr;
     b2Body *body_ = nullptr;
+    bool isActive_ = false; // as it was told; the body follows after the step
+    Waiting waiting_;
     std::vector<Fixture> fixtures_;
-    float inertia_ = 0; // round the centre of mass; 0: it does not turn
+    float joinedMass_ = 0; // for which its joints were made
+    float inertia_ = 0;    // round the centre of mass; 0: it does not turn
+    Trail trail_;
 };
 
 } // namespace kivo::physics2d

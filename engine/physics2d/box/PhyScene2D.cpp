@@ -7,6 +7,8 @@
 #include "engine/physics2d/box/PhySys2D.h"
 
 #include <box2d/b2_contact.h>
+#include <box2d/b2_joint.h>
+#include <tuple>
 #include <utility>
 
 namespace kivo::physics2d {
@@ -93,7 +95,11 @@ std::unique_ptr<IPhyJoint2D> PhyScene2D::CreateJoint(const JointDef &def) {
 }
 
 void PhyScene2D::DestroyJoint(b2Joint &joint) {
-    isStepping_ ? endedJoints_.push_back(&joint) : world_.DestroyJoint(&joint);
+    if (isStepping_) return endedJoints_.push_back(&joint);
+    b2Body &body = *joint.GetBodyA();
+    world_.DestroyJoint(&joint);
+    // Whom it kept from colliding may touch already, and the library looks only at what has moved.
+    for (b2Fixture *fixture = body.GetFixtureList(); fixture; fixture = fixture->GetNext()) fixture->Refilter();
 }
 
 void PhyScene2D::SayGoodbye(b2Joint *joint) { PhyJoint2D::Forget(*joint); }
@@ -112,20 +118,57 @@ void PhyScene2D::DrawDebug() {
 bool PhyScene2D::Step(float seconds) {
     if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
     const auto held = shared_from_this();
+    const bool hasJoints = world_.GetJointCount() > 0;
+    if (hasJoints)
+        for (const auto &[id, object] : objects_) object->BeginStep();
     isStepping_ = true;
     world_.Step(seconds < kShortestStep ? 0 : seconds, kVelocityIterations, kPositionIterations);
     isStepping_ = false;
-    FinishStep();
+
+    const bool mustEnd = isReleased_;
+    for (b2Joint *joint : std::exchange(endedJoints_, {})) DestroyJoint(*joint);
+    if (hasJoints) BringBackTheLost();
+    for (const ObjectPtr &object : std::exchange(unsettled_, {})) object->Settle();
+    if (mustEnd) End();
     return true;
 }
 
 void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }
 
-void PhyScene2D::FinishStep() {
-    const bool mustEnd = isReleased_;
-    for (b2Joint *joint : std::exchange(endedJoints_, {})) world_.DestroyJoint(joint);
-    for (const ObjectPtr &object : std::exchange(unsettled_, {})) object->Settle();
-    if (mustEnd) End();
+// Joints that contradict each other can make the library's correction of places run away, and 0 times infinity then
+// spoils also what has no mass, with all that is joined to it.
+void PhyScene2D::BringBackTheLost() {
+    std::vector<PhyObject2D *> torn;
+    bool isAnyLost = false;
+    for (const auto &[id, object] : objects_) {
+        const bool isLost = !object->EndStep();
+        isAnyLost |= isLost;
+        if (isLost || !object->IsCalm()) torn.push_back(object);
+    }
+    if (!isAnyLost) return;
+    for (PhyObject2D *object : torn) object->BringBack();
+    if (PhyJoint2D *joint = FindContradiction(torn)) joint->GiveWay();
+    DeliverEnds();
+}
+
+// Once more the same joints would do the same, but without the prismatic one they do not. The innocent are back where
+// their joints hold, so the strain tells whose it is.
+PhyJoint2D *PhyScene2D::FindContradiction(std::span<PhyObject2D *const> torn) {
+    PhyJoint2D *worst = nullptr;
+    std::tuple<bool, bool, float> most;
+    for (const PhyObject2D *object : torn) {
+        b2JointEdge *const joints = object->GetBody()->GetJointList();
+        float strain = 0;
+        for (b2JointEdge *edge = joints; edge; edge = edge->next) strain += PhyJoint2D::Of(*edge->joint)->GetStrain();
+        for (b2JointEdge *edge = joints; edge; edge = edge->next) {
+            const std::tuple rank(edge->joint->GetType() == e_prismaticJoint,
+                                  object->GetBodyType() == BodyType::Dynamic, strain);
+            if (worst && rank <= most) continue;
+            most = rank;
+            worst = PhyJoint2D::Of(*edge->joint);
+        }
+    }
+    return worst;
 }
 
 bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {

@@ -11,6 +11,7 @@
 
 namespace kivo::physics2d {
 
+class PhyJoint2D;
 class PhyObject2D;
 class PhySys2D;
 
@@ -55,7 +56,8 @@ private:
     using ObjectPtr = std::shared_ptr<PhyObject2D>;
 
     bool RefusesChanges() const;
-    void FinishStep();
+    void BringBackTheLost();
+    static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);
     void End();
 
     bool ShouldCollide(b2Fixture *a, b2Fixture *b) override;

@@ -1,6 +1,7 @@
 // physics2d.object
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Format.h"
 #include "engine/physics2d/script/ScriptTypes.h"
 #include "engine/script/Mistakes.h"
 
@@ -19,32 +20,30 @@ namespace {
 using Object = IPhyObject2D;
 using VectorArg = Arg<Vector2, "math3d.vector2 is needed!">;
 
-// The interpreter's own words for a call that fails without saying why.
-constexpr Literal kNoReason = "error return without exception set";
-template <class T>
-using Unexplained = Arg<T, kNoReason, &PyExc_SystemError>;
-[[noreturn]] void FailUnexplained() { Raise(PyExc_SystemError, kNoReason.text); }
-
 // A circle's radius, a box's half size, or a polygon's points.
 using Shape = std::variant<float, Vector2, std::vector<Vector2>>;
 
+constexpr char kShapeWanted[] = "Single math3d.vector2 or tuple of math3d.vector2 is needed!";
+
 std::vector<Vector2> ReadPoints(PyObject *tuple) {
-    const auto count = size_t(PyTuple_GET_SIZE(tuple));
-    if (count < kFewestPoints)
-        common::LogError("You need at least 2 points to build a line, 3 points to build a triangle!");
-    if (count > kMostPoints)
-        common::LogError("Too many points for polygon, max %d, you gave %d", int(kMostPoints), int(count));
-    if (count < kFewestPoints || count > kMostPoints) FailUnexplained();
     std::vector<Vector2> points;
-    for (size_t i = 0; i < count; ++i) points.push_back(ReadValue<Unexplained<Vector2>>(PyTuple_GET_ITEM(tuple, i)));
-    return points;
+    for (size_t i = 0; i < size_t(PyTuple_GET_SIZE(tuple)); ++i)
+        points.push_back(Value<Vector2>::Read(PyTuple_GET_ITEM(tuple, i), kShapeWanted));
+    std::string mistake;
+    if (points.size() < kFewestPoints)
+        mistake = "You need at least 2 points to build a line, 3 points to build a triangle!";
+    if (points.size() > kMostPoints)
+        mistake = sys::Format("Too many points for polygon, max %d, you gave %d", int(kMostPoints), int(points.size()));
+    if (mistake.empty()) return points;
+    common::LogError("%s", mistake.c_str());
+    Raise(PyExc_ValueError, "%s", mistake.c_str());
 }
 
 Shape ReadShape(long type, PyObject *param) {
     if (type == long(ShapeType::Circle)) return ReadValue<Loose<float>>(param).value;
     if (type != long(ShapeType::Polygon)) Raise(PyExc_TypeError, "Inivalid colobject2d type!");
     if (PyTuple_Check(param)) return ReadPoints(param);
-    return Value<Vector2>::Read(param, "Single math3d.vector2 or tuple of math3d.vector2 is needed!");
+    return Value<Vector2>::Read(param, kShapeWanted);
 }
 
 void Construct(PyPhyObject2D &self, long type, PyObject *param, Opt<float, 0.0f> density) {
@@ -84,12 +83,41 @@ void Checking(Object &self, T value) {
     Require((self.*operation)(value));
 }
 
+// What only a live body has is lost without one, unless the next one begins with it anyway.
+template <class T>
+void TellIfLost(const Object &self, const char *name, const T &value, const T &fresh = {}) {
+    if (!self.IsInScene() && value != fresh) WarnAuthor("%s has no effect: the object is in no scene", name);
+}
+
+template <auto apply, Literal name>
+void Push(Object &self, float strength) {
+    Require((self.*apply)(strength));
+    TellIfLost(self, name.text, strength);
+}
+
+void SetLinearVelocity(Object &self, VectorArg velocity) {
+    Require(self.SetLinearVelocity(velocity));
+    TellIfLost(self, "linear_velocity", velocity.value);
+}
+
+void SetActive(Object &self, bool active) {
+    self.SetActive(active);
+    TellIfLost(self, "active", active, true);
+}
+
+void SetSleeping(Object &self, bool sleeping) {
+    self.SetSleeping(sleeping);
+    TellIfLost(self, "sleeping", sleeping);
+}
+
 void ApplyLinearImpulse(Object &self, VectorArg impulse, VectorArg point) {
     Require(self.ApplyLinearImpulse(impulse, point));
+    TellIfLost(self, "apply_linear_impulse", impulse.value);
 }
 
 void ApplyForce(Object &self, VectorArg force, Opt<PyObject *> point) {
     Require(self.ApplyForce(force, point ? ReadValue<VectorArg>(point).value : Vector2{}));
+    TellIfLost(self, "apply_force", force.value);
 }
 
 template <auto set>
@@ -99,8 +127,7 @@ void SetBits(Self<PyPhyObject2D> self, PyObject *value) {
 }
 
 void SetBodyType(Self<PyPhyObject2D> self, PyObject *value) {
-    if (!PyInt_Check(value)) FailUnexplained();
-    const long type = PyInt_AS_LONG(value);
+    const long type = PyInt_Check(value) ? PyInt_AS_LONG(value) : -1;
     if (type < long(BodyType::Static) || type > long(BodyType::Dynamic)) Raise(PyExc_TypeError, "invalid body type!");
     self->SetBodyType(BodyType(type));
 }
@@ -108,9 +135,10 @@ void SetBodyType(Self<PyPhyObject2D> self, PyObject *value) {
 constexpr Methods<PyPhyObject2D> kMethods = {
     Method<ApplyLinearImpulse>("apply_linear_impulse",
                                "apply_linear_impulse(impulse, point); the point is the world's"),
-    Method<Checking<&Object::ApplyAngularImpulse>>("apply_angular_impulse", "apply_angular_impulse(impulse)"),
+    Method<Push<&Object::ApplyAngularImpulse, "apply_angular_impulse">>("apply_angular_impulse",
+                                                                        "apply_angular_impulse(impulse)"),
     Method<ApplyForce>("apply_force", "apply_force(force, point = the world's origin); for the next step"),
-    Method<Checking<&Object::ApplyTorque>>("apply_torque", "apply_torque(torque); for the next step"),
+    Method<Push<&Object::ApplyTorque, "apply_torque">>("apply_torque", "apply_torque(torque); for the next step"),
     Method<CreateFixture>("create_fixture",
                           "create_fixture(type, param, density = 0.0, offset_x = 0.0, offset_y = 0.0); "
                           "a further shape, for as long as the object stays in its scene"),
@@ -126,16 +154,15 @@ constexpr Attributes<PyPhyObject2D> kAttributes = {
     ReadOnly<&Object::GetMass>("mass", "0 outside a scene"),
     Property<&Object::GetRotation, Checking<&Object::SetRotation>>(
         "rotation", kNumber, "radians; setting it also restores the position last set"),
-    Property<&Object::GetPosition, Checking<&Object::SetPosition, Unexplained<Vector2>>>(
+    Property<&Object::GetPosition, Checking<&Object::SetPosition, VectorArg>>(
         "position", nullptr, "setting it also restores the rotation last set"),
     Property<&Object::GetDensity, Checking<&Object::SetDensity>>("density", kNumber,
                                                                  "with 0 a dynamic body has mass 1"),
     Property<&Object::GetBodyType, SetBodyType>("body_type", nullptr, "STATIC_BODY, KINEMATIC_BODY or DYNAMIC_BODY"),
     Property<&Object::GetFriction, Checking<&Object::SetFriction>>("friction", kFloat, "0 at first"),
     Property<&Object::GetRestitution, Checking<&Object::SetRestitution>>("restitution", kFloat, "0.5 at first"),
-    Property<&Object::GetLinearVelocity, Checking<&Object::SetLinearVelocity, VectorArg>>("linear_velocity", nullptr,
-                                                                                          "only in a scene"),
-    Property<&Object::GetAngularVelocity, Checking<&Object::SetAngularVelocity>>(
+    Property<&Object::GetLinearVelocity, SetLinearVelocity>("linear_velocity", nullptr, "only in a scene"),
+    Property<&Object::GetAngularVelocity, Push<&Object::SetAngularVelocity, "angular_velocity">>(
         "angular_velocity", "float is required!", "radians a second; only in a scene"),
     Property<&Object::GetLinearDamping, Checking<&Object::SetLinearDamping>>("linear_damping", kFloat, "slows its way"),
     Property<&Object::GetAngularDamping, Checking<&Object::SetAngularDamping>>("angular_damping", kFloat,
@@ -144,8 +171,8 @@ constexpr Attributes<PyPhyObject2D> kAttributes = {
     Property<&Object::GetCategory, SetBits<&Object::SetCategory>>("category", nullptr, "16 bits: what it is"),
     Property<&Object::GetCollideMask, SetBits<&Object::SetCollideMask>>(
         "collide_mask", nullptr, "16 bits: the categories that it collides with"),
-    Property<&Object::IsSleeping, &Object::SetSleeping>("sleeping", kBool, "only in a scene"),
-    Property<&Object::IsActive, &Object::SetActive>("active", kBool, "else it takes part in nothing; only in a scene"),
+    Property<&Object::IsSleeping, SetSleeping>("sleeping", kBool, "only in a scene"),
+    Property<&Object::IsActive, SetActive>("active", kBool, "else it takes part in nothing; only in a scene"),
     Property<&Object::IsSleepingAllowed, &Object::SetSleepingAllowed>("allow_sleeping", kBool, "True at first"),
     Property<&Object::IsFixedRotation, &Object::SetFixedRotation>("fixed_rotation", kBool, "it never turns"),
 };

@@ -63,18 +63,24 @@ TEST_F(Physics2d, AnObjectKeepsItsSettingsOutsideAScene) {
         {"set('angular_velocity', 'x')", "TypeError: float is required!"},
         {"set('category', 1L)", "TypeError: long is needed!"},
         {"set('body_type', 3)", "TypeError: invalid body type!"},
-        {"set('position', 3)", "SystemError: error return without exception set"},
+        {"set('position', (1, 2))", "TypeError: math3d.vector2 is needed!"},
+        {"set('body_type', 'x')", "TypeError: invalid body type!"},
         {"o.apply_force(V(1, 0), None)", "TypeError: math3d.vector2 is needed!"},
         {"physics2d.object(1, 1.0)", "TypeError: Inivalid colobject2d type!"},
         {"physics2d.object(POLYGON, [])", "TypeError: Single math3d.vector2 or tuple of math3d.vector2 is needed!"},
+        {"physics2d.object(POLYGON, (.5, .5), 1.0)",
+         "TypeError: Single math3d.vector2 or tuple of math3d.vector2 is needed!"},
+        {"physics2d.object(POLYGON, (V(0, 0),))",
+         "ValueError: You need at least 2 points to build a line, 3 points to build a triangle!"},
         {"physics2d.joint()", "RuntimeError: Use physics2d.scene.create_xxx_joint() instead!"},
         {"fails(physics2d.object, POLYGON, (V(0, 0),) * 9), fails(delattr, o, 'friction'), fails(o.__init__, SPHERE, "
          "1), "
          "fails(s.__init__), fails(physics2d.scene.__new__(physics2d.scene).draw), "
          "fails(getattr, physics2d.object.__new__(physics2d.object), 'id')",
-         "('SystemError', 'ValueError', 'RuntimeError', 'RuntimeError', 'RuntimeError', 'RuntimeError')"},
+         "('ValueError', 'ValueError', 'RuntimeError', 'RuntimeError', 'RuntimeError', 'RuntimeError')"},
     });
     EXPECT_TRUE(log_.Has("Too many points for polygon, max 8, you gave 9"));
+    EXPECT_TRUE(log_.Has("linear_velocity has no effect: the object is in no scene"));
     // The id that was given back last comes first.
     EXPECT_EQ(Execute("a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nids = b.id, a.id\ndel a, b\n"
                       "a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nassert (a.id, b.id) == ids"),
@@ -148,6 +154,98 @@ def moved(change):
         {"moved('ground.create_fixture(POLYGON, V(1, 1), 1, 0, 1)')", "(0.0, 1.0)"},
         {"moved('other = put(V(2, 1), 97.5, 22, body_type=STATIC_BODY)')[0]", "1.0"},
     });
+}
+
+TEST_F(Physics2d, WhatHangsAtRestNoticesWhatBecomesOfItsHookAndItsRope) {
+    ASSERT_EQ(Execute(R"(
+def moved(change):
+    global hook, lamp, rope
+    hook, lamp = put(0.1, 0, 20, body_type=STATIC_BODY), put(0.5, 0, 16, 1, linear_damping=2)
+    rope = s.create_distance_joint(hook, lamp, False, V(0, 1), None, 5)
+    run(200)
+    assert lamp.sleeping
+    exec change in globals()
+    run(400)
+    place = lamp.position
+    s.remove_object(hook), s.remove_object(lamp)
+    return round(place.x) + 0, round(place.y) + 0
+)"),
+              "");
+    ExpectResults({
+        {"moved('pass')", "(0.0, 16.0)"},
+        {"moved('hook.position = V(4, 20)')", "(4.0, 16.0)"},
+        {"moved('hook.rotation = 3.14')", "(0.0, 14.0)"},
+        {"moved('hook.active = False')", "(0.0, 1.0)"},
+        {"moved('rope.destroy()')", "(0.0, 1.0)"},
+        {"moved('rope.destroy(); run(400); assert lamp.sleeping\\n'\n"
+         "      'rope = s.create_distance_joint(hook, lamp, False, None, None, 2)')",
+         "(0.0, 18.0)"},
+    });
+}
+
+TEST_F(Physics2d, FrictionAndBounceChangeUnderWhatTouches) {
+    ASSERT_EQ(Execute(R"(
+s.gravity = V(4, -10)
+crate, slide = put(V(0.5, 0.5), 0, 0.5, 1, restitution=0, friction=1, fixed_rotation=True), []
+for grip in 1, 0, 1:
+    floor.friction = grip
+    run(100)
+    before = crate.position.x
+    run(20)
+    slide.append(crate.position.x > before + 0.1)
+s.gravity = V(0, -10)
+ball = put(0.5, -20, 0.5, 1, restitution=0)
+run(100)
+ball.restitution = 1
+ball.linear_velocity = V(0, -10)
+run(20))"),
+              "");
+    EXPECT_EQ(Evaluate("slide, ball.position.y > 2"), "([False, True, False], True)");
+}
+
+TEST_F(Physics2d, ASpringKeepsItsFrequencyWhateverItsBodiesBecome) {
+    // At rest it is longer by gravity / (2 pi frequency)^2, whatever hangs on it.
+    ASSERT_EQ(Execute(R"(
+hook, basket = put(0.1, 0, 20, body_type=STATIC_BODY), put(0.5, 0, 17, 1, body_type=physics2d.KINEMATIC_BODY)
+spring = s.create_distance_joint(hook, basket, False, None, None, 3, 0.5, 1)
+found = []
+for change in 'pass', 'basket.body_type = 2', 'basket.density = 9', 'basket.body_type = 1':
+    exec change
+    run(300)
+    found += [basket.position.y, hook.position.y])"),
+              "");
+    EXPECT_EQ(Evaluate("r(*found)"), "'17 20 16 20 16 20 16 20'");
+}
+
+TEST_F(Physics2d, JointsThatContradictEachOtherGiveWay) {
+    // The lift is to be 1 to 3 beside the middle, and 3 below or above it. The gate shares its floor.
+    ASSERT_EQ(Execute(R"(
+hero, gate, lift = put(V(0.5, 0.5), -9, 0.5, 1), put(V(0.5, 0.5), 20, 2, 1), put(V(0.5, 0.5), 0, 3, 1)
+rail = s.create_prismatic_joint(gate, floor, False, None, V(20, 3), V(0, 1), 0, True, -1, 1)
+joints = [s.create_prismatic_joint(lift, floor, False, V(0, 1), None, V(1, 0), 0, True, 1, 3),
+          s.create_distance_joint(lift, floor, False, V(0, 1), None, 3)]
+run(300))"),
+              "");
+    ExpectResults({{"r(floor.position, hero.position), abs(lift.position.x) + abs(lift.position.y) < 10",
+                    "('0 -1 -9 0.5', True)"},
+                   {"[joint.destroy() for joint in joints], rail.destroy()", "([False, True], True)"}});
+    const auto lines = log_.Lines();
+    EXPECT_EQ(std::ranges::count_if(lines, [](const auto &line) { return line.text.find("contradict") + 1; }), 1);
+}
+
+TEST_F(Physics2d, ARailHoldsWhicheverEndIsNamedFirst) {
+    ASSERT_EQ(Execute(R"(
+s.gravity = V(0, 0)
+def ride(first, low, high):
+    rail, lift = put(0.1, 0, 20, body_type=STATIC_BODY), put(0.5, 0, 20, 1)
+    ends = (rail, lift) if first is STATIC_BODY else (lift, rail)
+    joint = s.create_prismatic_joint(*ends + (False, None, V(0.2, 0), V(1, 0), 0.5, True, low, high, True, 100, 1))
+    run(200)
+    return r(lift.position, lift.rotation))"),
+              "");
+    ExpectResults({{"ride(STATIC_BODY, 0, 1.5)", "'1.3 19.9 0.5'"},
+                   {"ride(None, 0, 1.5)", "'-1.1 20.7 -0.5'"},
+                   {"ride(STATIC_BODY, 2, 2)", "'1.8 19.9 0.5'"}});
 }
 
 TEST_F(Physics2d, JointsHoldForAsLongAsTheirObjectsLive) {
@@ -241,15 +339,32 @@ for name in 'contact_filter', 'first_collided':
     run(1))"),
               "");
     EXPECT_EQ(python::g_scriptErrorCount, errors + 2);
-    EXPECT_EQ(Evaluate("heard == [(False, False, 'RuntimeError', 'RuntimeError')] * 2, a.position.x, a.active, "
-                       "a.get_fixture_length(), r(a.mass)"),
-              "(True, 0.0, True, 1, '6.3')");
+    EXPECT_EQ(Evaluate("heard == [(False, False, 'RuntimeError', 'RuntimeError')] * 2, r(a.position), a.active, "
+                       "a.get_fixture_length(), a.mass"),
+              "(True, '7 7', False, 1, 0.0)");
     EXPECT_TRUE(log_.Has("You can not add or remove object during callbacks!"));
 
     // The report of a removal comes when that is done, and may undo it.
-    EXPECT_EQ(Execute("s.last_collided = lambda x, y: heard.append(s.add_object(a))\ns.remove_object(a)\n"
+    EXPECT_EQ(Execute("a.position, a.body_type, a.active = V(0, 0.9), 2, True\nrun(1)\n"
+                      "s.last_collided = lambda x, y: heard.append(s.add_object(a))\ns.remove_object(a)\n"
                       "assert heard[-1] is True and a in s.get_objects()"),
               "");
+}
+
+TEST_F(Physics2d, WhatACallbackChangesCountsFromTheNextStepOn) {
+    ASSERT_EQ(Execute(R"(
+coin, block = put(0.2, 0, 0.5, sensor=True, body_type=STATIC_BODY), put(0.5, 9, 9, body_type=STATIC_BODY)
+hero = put(0.5, 0, 2, rotation=1)
+def meet(a, b):
+    heard.append(coin.active)
+    coin.active, block.body_type, block.linear_velocity = False, 2, V(6, 0)
+    hero.position = V(-9, 5)
+s.first_collided = meet
+while not heard: run(1))"),
+              "");
+    EXPECT_EQ(
+        Evaluate("heard, coin.active, r(hero.position, hero.rotation), block.body_type, r(block.linear_velocity)"),
+        "([True], False, '-9 5 1', 2, '6 0')");
 }
 
 TEST_F(Physics2d, ObjectsEndWithTheirSceneAlsoInACycle) {
