@@ -1,9 +1,9 @@
 #include "engine/toolkit/KivoWindow.h"
 
 #include "engine/common/log/DebugPrintf.h"
-#include "engine/toolkit/BoxTime.h"
 #include "engine/toolkit/InputClock.h"
 #include "engine/toolkit/KivoApp.h"
+#include "engine/toolkit/RestTime.h"
 
 namespace kivo::toolkit {
 
@@ -222,7 +222,7 @@ void KivoWindow::EnableInputDeltaTime(bool enable) {
 int KivoWindow::ShowMessageBox(const MessageBoxParams &params) {
     const double start = sys::GetTimeMs();
     const int result = NativeMessageBox(params);
-    BoxTime::Add(sys::GetTimeMs() - start);
+    RestTime::Add(sys::GetTimeMs() - start);
     if (params.callback) params.callback->OnResult(result);
     return result;
 }

@@ -6,7 +6,7 @@
 #include "engine/game/IGame.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/render/IRenderer.h"
-#include "engine/toolkit/BoxTime.h"
+#include "engine/toolkit/RestTime.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/zidaruz/CocosFileProxy.h"
 #include "engine/zidaruz/CocosSpaceObject.h"
@@ -111,9 +111,9 @@ void ZidarUZ::Prerelease() {
 // --- The frame
 
 void ZidarUZ::Update() {
-    const double lastBoxTime = std::exchange(boxTime_, toolkit::BoxTime::GetTotal());
+    const double lastRestTime = std::exchange(restTime_, toolkit::RestTime::GetTotal());
     if (Director *director = GetDirector()) {
-        if (boxTime_ != lastBoxTime) director->setNextDeltaTimeZero(true);
+        director->leaveOutTime((restTime_ - lastRestTime) / 1000);
         director->updateLogic();
     }
     GetDirector(); // that may have been its end, and the scripts come next

@@ -68,6 +68,8 @@ public:
     double getShaderTime() const { return _shaderTime; }
     float getDeltaTime() const { return _deltaTime; } // seconds
     void setNextDeltaTimeZero(bool zero) { _nextDeltaTimeZero = zero; }
+    // So much of what has passed since the last step is not played.
+    void leaveOutTime(double seconds);
     // No time passes; scenes are still switched and drawn.
     void pause();
     void resume();

@@ -13,7 +13,9 @@
 #include "uikit/render/GLStateCache.h"
 #include "uikit/render/IRenderer.h"
 #include "uikit/richtext/RichText.h"
+
 #include "uikit/sprite/MergedSpriteFrameMgr.h"
+#include <algorithm>
 
 // The two halves of a frame. Both call out, and what is called may call them again.
 
@@ -62,6 +64,11 @@ void Director::setAnimationInterval(double seconds) {
 void Director::startAnimation() {
     _invalid = false;
     _nextDeltaTimeZero = true;
+}
+
+void Director::leaveOutTime(double seconds) {
+    const auto time = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+    _lastUpdate = std::min(_lastUpdate + time, Clock::now());
 }
 
 void Director::stepTime() {

@@ -93,6 +93,7 @@ void Game::OnStarted() {
 void Game::Tick(float) {
     if (params_.window) params_.window->DispatchQueuedEvents();
     ProcessEvents();
+    loop_.LeaveOutLoad();
     if (common::g_interfaces.gestureMgr) common::g_interfaces.gestureMgr->Update();
 }
 

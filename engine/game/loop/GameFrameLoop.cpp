@@ -5,7 +5,7 @@
 #include "engine/device/RenderThread.h"
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/IEventRecorder.h"
-#include "engine/toolkit/BoxTime.h"
+#include "engine/toolkit/RestTime.h"
 #include "engine/utils/profiling/PerfScope.h"
 #include "engine/utils/xml/XmlFields.h"
 
@@ -20,6 +20,10 @@ using common::LogPrint;
 static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
 static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
 
+// What the logic has taken too long, in milliseconds.
+static constexpr double kHiccup = 30;       // up to here it catches up, and pictures can wait
+static constexpr double kLongestDebt = 500; // more is not made up for; a tick that takes longer has loaded a level
+
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
 void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
@@ -31,7 +35,7 @@ void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
     SetFrameRate(xml::Int(client, "FrameRate", frameRate_));
 }
 
-double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::BoxTime::GetTotal(); }
+double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::RestTime::GetTotal(); }
 
 void GameFrameLoop::Start() {
     frameIndex_ = 0;
@@ -43,7 +47,7 @@ void GameFrameLoop::Start() {
 }
 
 void GameFrameLoop::Resume() {
-    paused_ = false;
+    if (std::exchange(paused_, false)) toolkit::RestTime::Add(GetPlayedTime() - pauseStart_);
     countPaused_ = false;
     lastPaced_ = Now() - lengths_[0];
 }
@@ -54,7 +58,7 @@ void GameFrameLoop::CountPausedFrames() {
 }
 
 void GameFrameLoop::Pause() {
-    paused_ = true;
+    if (!std::exchange(paused_, true)) pauseStart_ = GetPlayedTime();
     device::FlushRenderCommands();
 }
 
@@ -126,9 +130,14 @@ void GameFrameLoop::RunOneFrame() {
     if (perfSystem) perfSystem->BeginFrame();
     RunLogicFrame();
     if (alwaysDisplay_) forceDisplay_ = true;
+    const int drawnBefore = drawnFrames_;
     Display();
+    // Where each logic frame is drawn, its picture is a part of it. One that takes so long is the first of its scene,
+    // and what has begun with it sounds already.
+    const bool isPartOfFrame = (alwaysDisplay_ || !fixedLogicRate_) && drawnFrames_ > drawnBefore;
+    if (isPartOfFrame && pictureTime_ < kLongestDebt) Owe(pictureTime_);
     if (perfSystem) perfSystem->AfterFrame();
-    if (fixedLogicRate_ && elapsed > FrameLimit()) ++lateFrames_;
+    if (fixedLogicRate_ && (elapsed > FrameLimit() || IsOverloaded())) ++lateFrames_;
 }
 
 void GameFrameLoop::WaitForFrame(uint32_t remaining) {
@@ -144,6 +153,7 @@ void GameFrameLoop::WaitForFrame(uint32_t remaining) {
     // The time until the next logic frame is spent drawing.
     time_.sleep(0);
     Display();
+    pictureTime_ = 0; // which may have waited for the screen; a late picture seldom has to
 }
 
 void GameFrameLoop::RunLogicFrame() {
@@ -156,9 +166,38 @@ void GameFrameLoop::RunLogicFrame() {
     }
     RenderFrameRecordData::Record(uint32_t(drawnFrames_ - drawnBeforeTick_));
     drawnBeforeTick_ = drawnFrames_;
+    tickStart_ = GetPlayedTime();
     stage_.Tick(frameLength_);
+    LeaveOutLoad();
+    const double taken = GetPlayedTime() - tickStart_;
+    logicTime_ += taken;
+    Owe(taken - FrameLimit());
     ++logicFrames_;
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
+}
+
+void GameFrameLoop::LeaveOutLoad() {
+    const double taken = GetPlayedTime() - tickStart_;
+    if (taken <= kLongestDebt || taken <= FrameLimit()) return;
+    toolkit::RestTime::Add(taken - FrameLimit());
+    ForgetLateness();
+    lateFrames_ = 0; // the player sees at once what has been loaded
+    logicDebt_ = 0;
+}
+
+// The next frame is due now.
+void GameFrameLoop::ForgetLateness() { lastPaced_ = Now() - FrameLimit(); }
+
+void GameFrameLoop::Owe(double milliseconds) {
+    logicDebt_ = std::clamp(logicDebt_ + milliseconds, 0.0, kLongestDebt);
+    if (logicDebt_ == kLongestDebt) ForgetLateness();
+}
+
+bool GameFrameLoop::IsOverloaded() const { return logicDebt_ > kHiccup; }
+
+bool GameFrameLoop::IsPictureDue() const {
+    constexpr int logicShare = 9; // of ten parts of the time; the pictures have the tenth
+    return lateFrames_ % kLateDisplayInterval == 0 || (IsOverloaded() && logicTime_ >= logicShare * pictureTime_);
 }
 
 void GameFrameLoop::Display() {
@@ -166,7 +205,7 @@ void GameFrameLoop::Display() {
         while (CountReplayedTimes() > 1) Draw();
         return;
     }
-    bool draw = !fixedLogicRate_ || forceDisplay_ || lateFrames_ % kLateDisplayInterval == 0;
+    bool draw = !fixedLogicRate_ || forceDisplay_ || IsPictureDue();
     if (displayInterval_ != 0) draw &= displayCounter_++ % displayInterval_ == 0;
     forceDisplay_ = false;
     if (draw) Draw();
@@ -175,7 +214,10 @@ void GameFrameLoop::Display() {
 void GameFrameLoop::Draw() {
     ++drawnFrames_;
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
+    const double start = GetPlayedTime();
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
+    pictureTime_ = GetPlayedTime() - start;
+    logicTime_ = 0;
     if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
 }
 

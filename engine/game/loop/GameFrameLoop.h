@@ -22,6 +22,9 @@ struct FrameTime {
 
 // Decides when the game thinks and when it draws. Frames are paced by a table that spreads a second's 1000 ms over
 // them in whole milliseconds, so no rounding error adds up. Hot: one call for each idle pass of the message loop.
+//
+// A late game thinks without a break until it has caught up, and rarely draws. One whose logic takes longer than its
+// frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to nothing.
 class GameFrameLoop {
 public:
     // What is paced.
@@ -54,6 +57,9 @@ public:
     int GetFrameRate() const { return frameRate_; }
     // Draws every n-th time; 0 always.
     void SetDisplayInterval(int n);
+    // For the stage, after a part of its tick that may have loaded a level: the parts behind it must not take that time
+    // for played. The loop itself asks after the whole tick.
+    void LeaveOutLoad();
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
 
@@ -76,12 +82,17 @@ private:
     // A loop that is behind draws one frame in so many until it has caught up.
     static constexpr int kLateDisplayInterval = 16;
 
+    // The logic alone can't keep its rate.
+    bool IsOverloaded() const;
     double GetPlayedTime() const; // ms
     uint32_t Now() const { return static_cast<uint32_t>(static_cast<int64_t>(GetPlayedTime())); }
     uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);
     void RunLogicFrame();
+    void ForgetLateness();
+    void Owe(double milliseconds);
+    bool IsPictureDue() const;
     void Display();
     void Draw();
     float Measure();
@@ -96,6 +107,13 @@ private:
     double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
     float frameLength_ = 0;
     int lateFrames_ = 0;
+
+    // In milliseconds:
+    double tickStart_ = 0;
+    double logicDebt_ = 0;   // what slow ticks have taken beyond their frames, and quick ones have not yet given back
+    double logicTime_ = 0;   // of all ticks since the last picture
+    double pictureTime_ = 0; // what that has cost them
+    double pauseStart_ = 0;
 
     bool limitDisplayRate_ = false;
     int smoothLevel_ = 1;

@@ -2,7 +2,7 @@
 
 #include "engine/common/IFrameTimeControl.h"
 #include "engine/game/record/RenderRecordData.h"
-#include "engine/toolkit/BoxTime.h"
+#include "engine/toolkit/RestTime.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/FakeRecorder.h"
@@ -22,6 +22,9 @@ uint32_t s_longestSleep;
 
 struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     GameFrameLoopTest() { s_now = 1000.25; }
+    ~GameFrameLoopTest() override {
+        toolkit::RestTime::Add(-toolkit::RestTime::GetTotal());
+    } // the next one begins early
 
     void FinishLastFrame() override {}
     void Tick(float milliseconds) override {
@@ -42,11 +45,15 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
         loop.LoadConfig(config);
     }
     void RunUntil(double end) {
-        while (s_now < end) {
-            double before = s_now;
-            loop.RunOneFrame();
-            if (s_now == before) s_now += 0.1; // the pass itself
-        }
+        while (s_now < end) Pass();
+    }
+    void RunTicks(size_t count) {
+        for (const size_t end = ticks.size() + count; ticks.size() < end;) Pass();
+    }
+    void Pass() {
+        const double before = s_now;
+        loop.RunOneFrame();
+        if (s_now == before) s_now += 0.1; // the pass itself
     }
     static void Sleep(uint32_t milliseconds) {
         s_now += milliseconds;
@@ -114,12 +121,59 @@ TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForTheTimeOfABox) {
         EXPECT_NEAR(ticks.size(), 55, 1) << pace;
         ticks.clear();
         s_now += 60000;
-        toolkit::BoxTime::Add(60000);
+        toolkit::RestTime::Add(60000);
         RunUntil(s_now + 100);
         EXPECT_NEAR(ticks.size(), 5, 1) << pace;
         EXPECT_LT(*std::ranges::max_element(ticks), 50) << pace;
-        toolkit::BoxTime::Add(-60000); // the other tests begin early
     }
+}
+
+TEST_F(GameFrameLoopTest, WhatFollowsALoadBeginsAtItsBeginning) {
+    for (const char *pace : {"FrameRate='50'", "FrameRate='50' LimitDisplayRate='true'",
+                             "FrameRate='50' ForcedDisplay='true'", "FrameRate='50' PCFixedLogicRate='false'"}) {
+        SCOPED_TRACE(pace);
+        for (const auto &[tick, count] : {std::pair(3000, 1), {700, 5}, {100, 30}}) {
+            SCOPED_TRACE(testing::Message() << count << " ticks of " << tick << " ms");
+            Configure(pace);
+            renderLength = 1;
+            tickLength = 0;
+            loop.Start();
+            RunUntil(s_now + 1000);
+            tickLength = tick;
+            RunTicks(count);
+            tickLength = 0;
+            ticks.clear();
+            RunUntil(s_now + 100);
+            EXPECT_NEAR(ticks.size(), 5, 1);
+            if (tick > 500) {
+                EXPECT_LT(*std::ranges::max_element(ticks), 50);
+            }
+        }
+    }
+}
+
+TEST_F(GameFrameLoopTest, LeavesALoadOutOnceAndWithinItsTick) {
+    struct Loading final : Stage {
+        void FinishLastFrame() override {}
+        void Tick(float) override {
+            s_now += 4000; // with a message box, which has been counted
+            toolkit::RestTime::Add(1000);
+            loop->LeaveOutLoad();
+            restAfterLoad = toolkit::RestTime::GetTotal();
+            s_now += 5;
+        }
+        void Render(float) override {}
+        void CheckPausedExit() override {}
+        GameFrameLoop *loop = nullptr;
+        double restAfterLoad = 0;
+    } stage;
+    GameFrameLoop loading(stage, {[] { return s_now; }, Sleep});
+    stage.loop = &loading;
+    loading.SetFrameRate(50);
+    loading.Start();
+    loading.RunOneFrame();
+    EXPECT_EQ(stage.restAfterLoad, 4000 - 20);
+    EXPECT_EQ(toolkit::RestTime::GetTotal(), 4000 - 20);
 }
 
 TEST_F(GameFrameLoopTest, KeepsItsPaceWhenAnotherThreadHasShownABox) {
@@ -127,7 +181,7 @@ TEST_F(GameFrameLoopTest, KeepsItsPaceWhenAnotherThreadHasShownABox) {
     loop.Start();
     RunUntil(s_now + 100);
     ticks.clear();
-    std::thread([] { toolkit::BoxTime::Add(60000); }).join();
+    std::thread([] { toolkit::RestTime::Add(60000); }).join();
     RunUntil(s_now + 100);
     EXPECT_NEAR(ticks.size(), 5, 1);
 }
@@ -144,16 +198,62 @@ TEST_F(GameFrameLoopTest, DrawsBetweenLogicFrames) {
     EXPECT_NEAR(sum, 1000, 10) << "the times of logic and drawing add up to the real time";
 }
 
-TEST_F(GameFrameLoopTest, BehindItDrawsOneFrameInSixteen) {
-    Configure("FrameRate='60'");
-    tickLength = 20; // longer than a frame
+// docs/settings.md has this table.
+TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
+    struct Pace {
+        double pictures, logicFrames; // a second
+    };
+    const struct {
+        double tick, render; // ms
+        Pace usual, forced, measured;
+    } games[] = {
+        {5, 5, {140, 60}, {140, 60}, {60, 60}},        {15, 5, {20, 60}, {50, 50}, {50, 50}},
+        {5, 30, {23, 60}, {29, 29}, {29, 29}},         {18, 1, {53, 53}, {53, 53}, {53, 53}},
+        {18, 5, {19, 50}, {43.5, 43.5}, {43.5, 43.5}}, {100, 5, {9.6, 9.6}, {9.6, 9.6}, {9.6, 9.6}},
+    };
+    for (const auto &game : games) {
+        for (const auto &[settings, pace] : {std::pair("FrameRate='60'", game.usual),
+                                             {"FrameRate='60' ForcedDisplay='true'", game.forced},
+                                             {"FrameRate='60' PCFixedLogicRate='false'", game.measured}}) {
+            SCOPED_TRACE(testing::Message() << game.tick << " ms, " << game.render << " ms, " << settings);
+            Configure(settings);
+            tickLength = game.tick;
+            renderLength = game.render;
+            loop.Start();
+            RunUntil(s_now + 10000);
+            ticks.clear();
+            renders.clear();
+            constexpr double seconds = 20;
+            RunUntil(s_now + 1000 * seconds);
+            EXPECT_NEAR(renders.size() / seconds, pace.pictures, 0.6);
+            EXPECT_NEAR(ticks.size() / seconds, pace.logicFrames, 0.6);
+
+            tickLength = renderLength = 0;
+            ticks.clear();
+            RunUntil(s_now + 500);
+            EXPECT_NEAR(ticks.size(), 30, 2) << "what it could not play is not played at once";
+        }
+    }
+}
+
+TEST_F(GameFrameLoopTest, AHiccupIsMadeUpForBeforeItIsShown) {
+    Configure("FrameRate='60' LimitDisplayRate='true'");
+    renderLength = 1;
     loop.Start();
-    loop.RunOneFrame();
-    size_t drawn = renders.size();
-    for (int i = 0; i < 160; ++i) loop.RunOneFrame();
-    EXPECT_NEAR(renders.size() - drawn, 10, 1);
+    RunUntil(s_now + 1000);
+    ticks.clear();
+    renders.clear();
+    tickLength = 400;
+    RunTicks(1);
+    tickLength = 2;
+    RunUntil(s_now + 600);
+    EXPECT_NEAR(ticks.size(), 60, 2);
+    EXPECT_LT(renders.size(), 50u);
+
+    tickLength = 100;
+    RunTicks(1);
     loop.ForceDisplay();
-    drawn = renders.size();
+    const size_t drawn = renders.size();
     loop.RunOneFrame();
     EXPECT_EQ(renders.size(), drawn + 1);
 }
@@ -251,6 +351,7 @@ TEST_F(GameFrameLoopTest, StandsStillWhilePaused) {
     loop.RunOneFrame();
     loop.RunOneFrame();
     EXPECT_EQ(ticks.size(), 1u) << "due at once, and no frame of the pause is made up for";
+    EXPECT_LT(ticks[0], 50);
 }
 
 } // namespace

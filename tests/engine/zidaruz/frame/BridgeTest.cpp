@@ -1,7 +1,7 @@
 // What the bridge hands to the kit: settings, time, files and input.
 
 #include "engine/game/input/InputHandler2.h"
-#include "engine/toolkit/BoxTime.h"
+#include "engine/toolkit/RestTime.h"
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
 #include "tests/support/uikit/UiRig.h"
 #include "uikit/base/Log.h"
@@ -59,7 +59,7 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
     EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
 }
 
-TEST(Time, StandsStillWhileAMessageBoxIsOpen) {
+TEST(Time, StandsStillWhileTheGameRests) {
     UiRig rig;
     const auto step = [&] {
         rig.ui.Update();
@@ -67,9 +67,16 @@ TEST(Time, StandsStillWhileAMessageBoxIsOpen) {
     };
     step();
     EXPECT_GT(step(), 0);
-    toolkit::BoxTime::Add(1);
+    toolkit::RestTime::Add(60000);
     EXPECT_EQ(step(), 0);
-    EXPECT_GT(step(), 0);
+
+    const double start = sys::GetTimeMs();
+    step();
+    sys::Sleep(50);
+    toolkit::RestTime::Add(30);
+    const float played = step();
+    EXPECT_GE(played, 0.019f) << "the rest of the frame counts";
+    EXPECT_LE(played, float(sys::GetTimeMs() - start - 30) / 1000);
 }
 
 TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {

@@ -2,9 +2,9 @@
 
 namespace kivo::toolkit {
 
-// For how long message boxes have held up the thread that asks, in milliseconds. The one that runs the frames rests
-// meanwhile, and has nothing to make up for.
-class BoxTime {
+// For how long the game has rested on the thread that asks, in milliseconds: while a message box was open, while a
+// level was loaded, while it was paused. None of this time is played, so whoever measures the game's leaves it out.
+class RestTime {
 public:
     static void Add(double milliseconds) { t_total += milliseconds; }
     static double GetTotal() { return t_total; }

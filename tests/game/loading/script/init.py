@@ -1,0 +1,76 @@
+# A level that takes two seconds to load, and a cutscene behind it. All that begins with the cutscene begins at its
+# beginning, and what was under way waits for it.
+import time
+
+import audio
+import game3d
+import playing
+
+LOAD = 2.0
+LENGTH = 1.0  # seconds, of all that is played
+
+
+def init(argument):
+    game3d.load_plugin("world.dll")
+    game3d.load_plugin("zidaruz.dll")
+
+
+def start():
+    playing.play(story())
+
+
+def story():
+    import world
+    from zidaruz import cc
+    audio.load_events("test.fev")
+    scene = world.scene()
+    world.set_active_scene(scene)
+    camera = scene.create_camera(True)
+    ui = cc.Scene.create()
+    cc.Director.getInstance().runWithScene(ui)
+    flight = world.track("round.trk")
+    scene.create_track("round.trk")
+    played = {}  # how long each has been played when it was over
+
+    def clock(name, loaded=0):
+        begin = time.time()
+
+        def stop(*arguments):
+            played[name] = time.time() - begin - loaded
+        return stop
+
+    def act(stop):
+        ui.runAction(cc.Sequence.create([cc.DelayTime.create(LENGTH), cc.CallFunc.create(stop)]))
+
+    def get_flown():
+        """Milliseconds of the flight."""
+        return min(range(0, 10000, 20), key=lambda at: (flight.get_position(at) - camera.world_position).length)
+
+    def load():
+        time.sleep(LOAD)
+        act(clock("action"))
+        scene.attach_to_track(camera, "round.trk")
+        stop = clock("timer")
+
+        def look():
+            stop()
+            played["track"] = get_flown() / 1000.0
+        game3d.delay_exec(LENGTH * 1000, look)
+        world.sfx("second.sfx", scene=scene).register_event(clock("effect"), None, False)
+        audio.play_event("test/ui/tone", 1, None, clock("sound"))
+
+    def load_in_ui():
+        ui.runAction(cc.CallFunc.create(load))
+
+    for place, begin in (("the logic", load), ("a timer", lambda: game3d.delay_exec(0, load)), ("the UI", load_in_ui)):
+        played.clear()
+        act(clock("fade", LOAD))
+        yield
+        yield
+        begin()
+        yield playing.until(lambda: len(played) == 6)
+        early = dict((name, seconds) for name, seconds in played.items() if seconds < LENGTH - 0.1)
+        print "loaded in %s, too early: %s" % (place, early)
+        if played["track"] > LENGTH + 0.1:
+            print "the track is ahead: %s" % played["track"]
+        camera.detach_from_track()
