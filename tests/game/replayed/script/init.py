@@ -77,6 +77,10 @@ def frame():
     if frames <= 3:
         look(frames)
         print >> report, repr(open("options.txt").read()), open("saved.txt").read()
+    if frames == 8:
+        time.sleep(0.6)  # a load, which is not played
+    elif frames > 10:
+        time.sleep(0.04)  # too slow for its rate: some pictures are left out
     if frames < 30:  # the last one is not replayed
         print >> report, repr(ball.position.y), repr(walker.position.x)
     if frames == 29:
