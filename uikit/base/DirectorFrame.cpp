@@ -13,8 +13,8 @@
 #include "uikit/render/GLStateCache.h"
 #include "uikit/render/IRenderer.h"
 #include "uikit/richtext/RichText.h"
-
 #include "uikit/sprite/MergedSpriteFrameMgr.h"
+
 #include <algorithm>
 
 // The two halves of a frame. Both call out, and what is called may call them again.

@@ -40,6 +40,7 @@ double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::Rest
 void GameFrameLoop::Start() {
     frameIndex_ = 0;
     lateFrames_ = 0;
+    logicDebt_ = 0;
     lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
     lastMeasured_ = GetPlayedTime();
     logicFrames_ = 1;
