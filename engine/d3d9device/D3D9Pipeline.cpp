@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <regex>
 
 namespace kivo::device {
 
@@ -28,12 +27,6 @@ constexpr uint32_t kRegisterWidth = 4; // numbers
 
 // By register set.
 constexpr ParamType kParamTypes[] = {ParamType::Bool, ParamType::Int, ParamType::Float};
-
-// Whether the shader gives the constant a value: `float4 name[2] : register(c3) = ...`.
-bool HasValueIn(const std::string &source, const std::string &name) {
-    const std::regex declaration("\\b" + name + R"(\s*(\[[^\]]*\]\s*)?(:\s*\w+\s*(\([^)]*\)\s*)?)?=[^=])");
-    return std::regex_search(source, declaration);
-}
 
 } // namespace
 
@@ -53,12 +46,8 @@ bool D3D9Pipeline::Compile(ShaderStage stage, const fx::ShaderSource &source) {
     ID3DXBuffer byteCode, errors;
     const char *profile = isVertex ? D3DXGetVertexShaderProfile(device_) : D3DXGetPixelShaderProfile(device_);
     if (Check(D3DXCompileShader(source.text, macros, source.entryPoint, profile, D3DXSHADER_PACKMATRIX_ROWMAJOR,
-                                &byteCode, &errors, &tables_[size_t(stage)]))) {
-        for (const D3DXCONSTANT_DESC &constant : tables_[size_t(stage)].constants)
-            if (constant.RegisterSet != D3DXRS_SAMPLER && !HasValueIn(source.text, constant.Name))
-                unvalued_.push_back(constant.Name);
+                                &byteCode, &errors, &tables_[size_t(stage)])))
         return CreateShader(stage, byteCode);
-    }
     LogError("[D3D9Pipeline::Compile]Compile %s shader failed: %s.", isVertex ? "vertex" : "pixel",
              NameShaderFile(errors, source.fileName).c_str());
     return false;
@@ -139,19 +128,32 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
         }
         firstBindings_.push_back(uint32_t(bindings_.size()));
     }
-    for (const std::string &name : unvalued_)
-        if (std::ranges::none_of(params, [&](const auto &param) { return param->GetName() == name; }))
-            owner_.GetMissingInputs().TellOfConstant(*this, name);
-    for (const ID3DXConstantTable &table : tables_)
-        for (const D3DXCONSTANT_DESC &constant : table.constants) {
+    unfed_.clear();
+    for (const ShaderStage stage : kStages)
+        for (const D3DXCONSTANT_DESC &constant : tables_[size_t(stage)].constants) {
             const uint32_t unit = constant.RegisterIndex;
-            const bool isBound = unit < samplerTextures.size() && samplerTextures[unit];
-            if (constant.RegisterSet == D3DXRS_SAMPLER && !isBound && !FindUnitInName(constant.Name))
+            if (constant.RegisterSet != D3DXRS_SAMPLER)
+                BindOwnValue(stage, constant, params);
+            else if ((unit >= samplerTextures.size() || !samplerTextures[unit]) && !FindUnitInName(constant.Name))
                 unboundUnits_ |= 1u << unit;
         }
 }
 
+void D3D9Pipeline::BindOwnValue(ShaderStage stage, const D3DXCONSTANT_DESC &constant, const fx::ParamVector &params) {
+    const auto param = std::ranges::find(params, constant.Name, [](const auto &each) { return each->GetName(); });
+    if (param == params.end() && constant.DefaultValue.empty())
+        owner_.GetMissingInputs().TellOfConstant(*this, constant.Name);
+    if (param != params.end() && HoldsNumbers(**param) &&
+        constant.Bytes / sizeof(float) <= (*param)->GetDimension1() * (*param)->GetDimension2())
+        return;
+    OwnValue own{{0, stage, constant.RegisterSet, constant.RegisterIndex, constant.RegisterCount},
+                 constant.DefaultValue};
+    own.numbers.resize(constant.RegisterCount * GetRegisterWidth(constant.RegisterSet));
+    unfed_.push_back(std::move(own));
+}
+
 void D3D9Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {
+    for (const OwnValue &own : unfed_) Send(own.binding, 0, own.numbers.data(), own.binding.count);
     if (params.empty()) return;
     for (const Binding &binding : bindings_) Upload(binding, *params[binding.param]);
     owner_.SetTextures(params, samplerTextures);

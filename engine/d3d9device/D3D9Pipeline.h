@@ -62,7 +62,14 @@ private:
         uint32_t first, count;
     };
 
+    // The shader's own for its registers, or zeros.
+    struct OwnValue {
+        Binding binding;
+        std::vector<uint32_t> numbers;
+    };
+
     bool CreateShader(fx::ShaderStage stage, std::string_view byteCode);
+    void BindOwnValue(fx::ShaderStage stage, const d3d::D3DXCONSTANT_DESC &constant, const fx::ParamVector &params);
     void Upload(const Binding &binding, const fx::Param &param);
     void Send(const Binding &binding, uint32_t first, const void *values, uint32_t count);
     void TellOfMissing(const DrawParam &param, Inputs missing) const;
@@ -74,7 +81,7 @@ private:
     std::array<d3d::ID3DXConstantTable, fx::kShaderStageCount> tables_;
     std::vector<Binding> bindings_;       // in the order of the parameters
     std::vector<uint32_t> firstBindings_; // of each parameter, and their end
-    std::vector<std::string> unvalued_;   // constants to which their source gives no value; unknown of a compiled form
+    std::vector<OwnValue> unfed_;         // constants that no parameter fills: registers keep what others leave there
     Inputs read_;
     uint32_t unboundUnits_ = 0; // neither the effect nor the sampler's name says what is read there
 };

@@ -5,7 +5,7 @@
 namespace platform::d3d9 {
 namespace {
 
-constexpr uint32_t kMagic = FourCC("KSH1");
+constexpr uint32_t kMagic = FourCC("KSH2");
 
 uint32_t Checksum(std::string_view bytes) {
     uint32_t hash = 2166136261;
@@ -16,7 +16,7 @@ uint32_t Checksum(std::string_view bytes) {
 // --- The layout, for both directions
 
 void Fields(auto &io, D3DXCONSTANT_DESC &c) {
-    io(c.Name, c.RegisterSet, c.RegisterIndex, c.RegisterCount, c.Columns, c.Bytes);
+    io(c.Name, c.RegisterSet, c.RegisterIndex, c.RegisterCount, c.Columns, c.Bytes, c.DefaultValue);
 }
 void Fields(auto &io, ShaderCode::Uniform &u) {
     io(u.name, u.number, u.columns, u.rows, u.elements, u.isPackedByColumns, u.set, u.firstRegister);
@@ -99,7 +99,10 @@ bool IsSound(const ShaderCode::Uniform &uniform) {
            uniform.elements - 1 < kRegisterCounts[D3DXRS_FLOAT4] && uniform.set != D3DXRS_SAMPLER &&
            AreRegisters(uniform.set, uniform.firstRegister, uniform.GetRegisterCount());
 }
-bool IsSound(const D3DXCONSTANT_DESC &c) { return AreRegisters(c.RegisterSet, c.RegisterIndex, c.RegisterCount); }
+bool IsSound(const D3DXCONSTANT_DESC &c) {
+    return AreRegisters(c.RegisterSet, c.RegisterIndex, c.RegisterCount) &&
+           (c.DefaultValue.empty() || c.DefaultValue.size() == c.RegisterCount * GetRegisterWidth(c.RegisterSet));
+}
 bool IsSound(const ShaderCode::Sampler &s) { return s.kind <= SamplerKind::Volume && s.unit < kSamplerCount; }
 bool IsSound(const D3DXSEMANTIC &a) { return a.Usage < kUsageCount && a.UsageIndex < kUsageIndexCount; }
 

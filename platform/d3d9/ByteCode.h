@@ -51,7 +51,7 @@ struct ShaderCode {
 inline constexpr uint32_t kMostAttributes = 16;
 
 //   offset  size
-//        0     4  "KSH1"
+//        0     4  "KSH2"
 //        4     4  FNV-1a of all that follows
 //        8        the fields of ShaderCode in their order. A number has 4 bytes, little-endian; a text or a list is its
 //                 length and then its contents

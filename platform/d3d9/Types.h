@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 // The words of Direct3D 9 that the engine uses. Only the formats have numbers that anybody else knows.
 
@@ -253,6 +254,7 @@ inline constexpr uint32_t D3DCLEAR_TARGET = 1, D3DCLEAR_ZBUFFER = 2, D3DCLEAR_ST
 enum D3DXREGISTER_SET : uint32_t { D3DXRS_BOOL, D3DXRS_INT4, D3DXRS_FLOAT4, D3DXRS_SAMPLER };
 // Of each stage. There are more float registers than any card of that age had: unread elements of an array stay.
 inline constexpr uint32_t kRegisterCounts[] = {16, 16, 1024, kSamplerCount};
+constexpr uint32_t GetRegisterWidth(D3DXREGISTER_SET set) { return set == D3DXRS_BOOL ? 1 : 4; }
 
 // What the vertex shader reads of a vertex.
 struct D3DXSEMANTIC {
@@ -268,6 +270,8 @@ struct D3DXCONSTANT_DESC {
     uint32_t RegisterCount = 0;
     uint32_t Columns = 0; // numbers in a register; of a structure, 4
     uint32_t Bytes = 0;   // 4 for each number
+    // What the shader's text gives it, as its registers take it: GetRegisterWidth numbers each. Empty for nothing.
+    std::vector<uint32_t> DefaultValue;
     bool operator==(const D3DXCONSTANT_DESC &) const = default;
 };
 

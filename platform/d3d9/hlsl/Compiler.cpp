@@ -11,11 +11,12 @@ bool TranslateHlsl(const HlslShader &shader, ShaderCode &code, std::string &erro
     std::string text;
     if (!ExpandMacros(shader.stage, shader.macros, shader.text, text, errors)) return false;
     const char *packing = shader.rowMajor ? "#pragma pack_matrix(row_major)\n" : "";
+    Defaults defaults;
     const std::vector<uint32_t> words =
         CompileToSpirV(shader.stage, packing + GetOldSyntaxPreamble(text), RewriteOldSyntax(text, shader.entryPoint),
-                       shader.entryPoint, errors);
+                       shader.entryPoint, defaults, errors);
     if (words.empty()) return false;
-    std::optional<ShaderCode> translated = TranslateToGlsl(shader.stage, words, errors);
+    std::optional<ShaderCode> translated = TranslateToGlsl(shader.stage, words, defaults, errors);
     if (translated) code = std::move(*translated);
     return translated.has_value();
 }

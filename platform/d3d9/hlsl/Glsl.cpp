@@ -164,11 +164,12 @@ private:
 
 } // namespace
 
-std::optional<ShaderCode> TranslateToGlsl(Stage stage, std::span<const uint32_t> words, std::string &errors) {
+std::optional<ShaderCode> TranslateToGlsl(Stage stage, std::span<const uint32_t> words, const Defaults &defaults,
+                                          std::string &errors) {
     try {
         Module module(words);
         ShaderCode code{.stage = stage};
-        AssignConstants(module, code);
+        AssignConstants(module, defaults, code);
         AssignSamplers(module, code);
         code.glsl = MainWriter(module, code).Write();
         return code;

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "platform/d3d9/ByteCode.h"
+#include "platform/d3d9/hlsl/Defaults.h"
 
 #include <span>
 
 namespace platform::d3d9 {
 
 // A module of CompileToSpirV through SPIRV-Cross. Nothing when there are errors.
-std::optional<ShaderCode> TranslateToGlsl(Stage stage, std::span<const uint32_t> words, std::string &errors);
+std::optional<ShaderCode> TranslateToGlsl(Stage stage, std::span<const uint32_t> words, const Defaults &defaults,
+                                          std::string &errors);
 
 } // namespace platform::d3d9

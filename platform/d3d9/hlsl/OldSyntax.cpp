@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <span>
 #include <vector>
 
 namespace platform::d3d9 {
@@ -215,6 +216,71 @@ std::string MendParameters(std::string_view text, Token entryPoint) {
     return globals.empty() ? result : result.insert(place(name - 1), globals);
 }
 
+// `float a[2] : register(c3) = {1, 2}, b = 3`: a constant for each that has a value.
+std::string WriteDefaults(std::span<const Token> statement) {
+    constexpr Token qualifiers[] = {"uniform", "extern", "const", "shared", "volatile", "row_major", "column_major"};
+    constexpr Token others[] = {"static", "typedef", "struct", "string", "groupshared"};
+    size_t at = 0;
+    auto is = [&](const char *sign) { return at < statement.size() && statement[at] == sign; };
+    auto skipPast = [&](const char *sign) {
+        while (at < statement.size() && !is(sign)) ++at;
+        ++at;
+    };
+    auto textTo = [&](size_t first) { // with what stands before `at`
+        std::string text(statement[first].begin(), statement[at - 1].end());
+        std::ranges::replace(text, '\n', ' ');
+        return text;
+    };
+    while (at < statement.size() && std::ranges::count(qualifiers, statement[at])) ++at;
+    if (at == statement.size() || !IsWordLetter(statement[at][0]) || std::ranges::count(others, statement[at])) return "";
+    const size_t typeBegin = at++;
+    if (is("<")) skipPast(">");
+    if (at >= statement.size()) return "";
+    const std::string type = textTo(typeBegin);
+
+    std::string defaults;
+    for (; at < statement.size(); ++at) { // from behind a comma
+        const size_t name = at++;
+        while (is("[")) skipPast("]");
+        const std::string declarator = at <= statement.size() ? textTo(name) : "";
+        while (at < statement.size() && !is("=") && !is(",")) is("<") ? skipPast(">") : void(++at);
+        if (!is("=")) continue;
+        const size_t value = at;
+        for (int depth = 0; at < statement.size() && (depth || !is(",")); ++at)
+            depth += (is("(") || is("{") || is("[")) - (is(")") || is("}") || is("]"));
+        defaults.append(" static const ").append(type) += ' ';
+        defaults.append(kDefaultPrefix).append(declarator).append(textTo(value)) += ';';
+    }
+    return defaults;
+}
+
+std::string AddDefaults(std::string_view text) {
+    const std::vector<Token> tokens = Split(text);
+    std::string result;
+    size_t first = 0;
+    int depth = 0;
+    bool hasValue = false, isAnnotation = false; // or the numbers of a `vector<float, 3>`
+    for (size_t at = 0; at < tokens.size(); ++at) {
+        const Token token = tokens[at];
+        const bool isOutside = !depth && !hasValue;
+        if (isAnnotation || (isOutside && token == "<")) {
+            isAnnotation = token != ">";
+            continue;
+        }
+        depth += (token == "(" || token == "{") - (token == ")" || token == "}");
+        hasValue |= isOutside && token == "=";
+        if (depth || (token != ";" && (token != "}" || hasValue))) continue;
+        if (hasValue) {
+            const char *end = token.data() + token.size();
+            result.append(text.data(), end).append(WriteDefaults(std::span(tokens).subspan(first, at - first)));
+            text.remove_prefix(size_t(end - text.data()));
+        }
+        first = at + 1;
+        hasValue = false;
+    }
+    return result.append(text);
+}
+
 } // namespace
 
 std::string GetOldSyntaxPreamble(std::string_view text) {
@@ -240,7 +306,7 @@ std::string GetOldSyntaxPreamble(std::string_view text) {
 }
 
 std::string RewriteOldSyntax(std::string_view text, std::string_view entryPoint) {
-    return Rewriter(MendParameters(text, entryPoint)).Run();
+    return AddDefaults(Rewriter(MendParameters(text, entryPoint)).Run());
 }
 
 } // namespace platform::d3d9

@@ -1,5 +1,6 @@
 #include "platform/d3d9/hlsl/Registers.h"
 
+#include <bit>
 #include <set>
 
 namespace platform::d3d9 {
@@ -12,7 +13,8 @@ std::string GetPrefix(Stage stage) { return stage == Stage::Vertex ? "vertex" : 
 // Walks the constants, which glslang has gathered in blocks, down to the uniforms that OpenGL makes of them.
 class ConstantWalker {
 public:
-    ConstantWalker(Module &module, ShaderCode &code) : module_(module), code_(code) {}
+    ConstantWalker(Module &module, const Defaults &defaults, ShaderCode &code)
+        : module_(module), defaults_(defaults), code_(code) {}
 
     void AddBlock(const spvc_reflected_resource &block) {
         const std::string name = GetPrefix(code_.stage) + "Constants" + std::to_string(block.id);
@@ -54,7 +56,32 @@ private:
         }
         if (spvc_type_get_basetype(type) == SPVC_BASETYPE_STRUCT) constant.Columns = 4;
         constant.RegisterCount = used_[set] - constant.RegisterIndex;
+        if (const auto given = defaults_.find(constant.Name);
+            given != defaults_.end() && given->second.size() == constant.Bytes / 4)
+            constant.DefaultValue = ToRegisters(constant, std::span(code_.uniforms).subspan(first), given->second);
         code_.constants.push_back(std::move(constant));
+    }
+
+    static std::vector<uint32_t> ToRegisters(const D3DXCONSTANT_DESC &constant, std::span<const Uniform> uniforms,
+                                             const std::vector<double> &numbers) {
+        const uint32_t width = GetRegisterWidth(constant.RegisterSet);
+        std::vector<uint32_t> values(constant.RegisterCount * width);
+        auto next = numbers.begin();
+        for (const Uniform &uniform : uniforms)
+            for (uint32_t row = 0; row < uniform.rows * uniform.elements; ++row)
+                for (uint32_t column = 0; column < uniform.columns; ++column) {
+                    uint32_t at = row, place = column;
+                    if (uniform.isPackedByColumns) {
+                        at = row / uniform.rows * uniform.columns + column;
+                        place = row % uniform.rows;
+                    }
+                    at += uniform.firstRegister - constant.RegisterIndex;
+                    const double number = *next++;
+                    values[at * width + place] = constant.RegisterSet == D3DXRS_FLOAT4
+                                                     ? std::bit_cast<uint32_t>(float(number))
+                                                     : uint32_t(int32_t(number));
+                }
+        return values;
     }
 
     // The few registers for bools and ints as long as they last. glslang stores a bool as an unsigned number.
@@ -101,6 +128,7 @@ private:
     }
 
     Module &module_;
+    const Defaults &defaults_;
     ShaderCode &code_;
     uint32_t used_[D3DXRS_SAMPLER] = {}; // registers, by their set
     std::set<std::pair<spvc_type_id, unsigned>> members_;
@@ -115,8 +143,8 @@ SamplerKind GetSamplerKind(spvc_type type) {
 
 } // namespace
 
-void AssignConstants(Module &module, ShaderCode &code) {
-    ConstantWalker walker(module, code);
+void AssignConstants(Module &module, const Defaults &defaults, ShaderCode &code) {
+    ConstantWalker walker(module, defaults, code);
     for (const spvc_reflected_resource &block : module.GetResources(SPVC_RESOURCE_TYPE_UNIFORM_BUFFER))
         walker.AddBlock(block);
     walker.RenameMembers();

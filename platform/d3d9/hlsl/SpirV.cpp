@@ -1,5 +1,6 @@
 #include "platform/d3d9/hlsl/SpirV.h"
 
+#include "platform/d3d9/hlsl/OldSyntax.h"
 #include "platform/d3d9/hlsl/TreeMends.h"
 
 #include <glslang/Public/ResourceLimits.h>
@@ -58,7 +59,7 @@ bool ExpandMacros(Stage stage, const std::string &macros, std::string_view text,
 }
 
 std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, const std::string &text,
-                                     const std::string &entryPoint, std::string &errors) {
+                                     const std::string &entryPoint, Defaults &defaults, std::string &errors) {
     const char *source = text.c_str();
     const auto made = MakeShader(stage, preamble);
     glslang::TShader &shader = *made;
@@ -73,6 +74,7 @@ std::vector<uint32_t> CompileToSpirV(Stage stage, const std::string &preamble, c
     shader.setShiftBinding(glslang::EResUbo, 2 * kFirstOtherBinding);
     if (!shader.parse(GetDefaultResources(), kVersion, false, kRules)) return Refuse(shader.getInfoLog(), errors);
     MendTree(*shader.getIntermediate(), text);
+    defaults = ReadDefaults(*shader.getIntermediate(), kDefaultPrefix);
 
     glslang::TProgram program;
     program.addShader(&shader);

@@ -121,4 +121,24 @@ void MendTree(TIntermediate &tree, std::string_view text) {
     if (tree.getTreeRoot()) tree.getTreeRoot()->traverse(&mender);
 }
 
+Defaults ReadDefaults(const TIntermediate &tree, std::string_view prefix) {
+    Defaults defaults;
+    if (!tree.getTreeRoot()) return defaults;
+    for (TIntermNode *object : tree.findLinkerObjects()->getSequence()) {
+        const TIntermSymbol *symbol = object->getAsSymbolNode();
+        if (!symbol || !std::string_view(symbol->getName()).starts_with(prefix)) continue;
+        const TConstUnionArray &numbers = symbol->getConstArray();
+        std::vector<double> &values = defaults[symbol->getName().c_str() + prefix.size()];
+        for (int index = 0; index < numbers.size(); ++index) {
+            const TConstUnion &number = numbers[index];
+            const TBasicType type = number.getType();
+            values.push_back(type == EbtBool   ? number.getBConst()
+                             : type == EbtInt  ? number.getIConst()
+                             : type == EbtUint ? number.getUConst()
+                                               : number.getDConst());
+        }
+    }
+    return defaults;
+}
+
 } // namespace platform::d3d9

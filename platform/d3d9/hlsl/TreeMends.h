@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/d3d9/hlsl/Defaults.h"
+
 #include <string_view>
 
 namespace glslang {
@@ -12,5 +14,8 @@ namespace platform::d3d9 {
 // its first number, and several elements of a matrix at once (`m._41_42_43`) are a vector. The text is the one that was
 // parsed.
 void MendTree(glslang::TIntermediate &tree, std::string_view text);
+
+// Of the constants whose names begin so.
+Defaults ReadDefaults(const glslang::TIntermediate &tree, std::string_view prefix);
 
 } // namespace platform::d3d9

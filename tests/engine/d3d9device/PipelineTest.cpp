@@ -113,6 +113,51 @@ TEST(D3D9Parameters, BecomeWhatTheShaderDeclaresAsOnOpenGL) {
     }
 }
 
+TEST(D3D9Parameters, WhatTheEffectLacksKeepsTheShadersOwnValueAsOnOpenGL) {
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
+        Rig rig(drawing);
+        const std::string language = drawing == Drawing::Direct3D9 ? "" : "#define float3 vec3\n#define float4 vec4\n";
+        const auto other = rig.Fill("full[3]", language + "uniform float4 full[4];",
+                                    "float4 full[4] = (1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1);");
+        for (const auto &[global, expected] : {std::pair("uniform float3 own = float3(0, 1, 0);", 0x00ff00),
+                                               {"uniform float3 own = float3(0.5, 0, 0) * 2.0;", 0xff0000},
+                                               {"uniform float3 own;", 0x000000}}) {
+            const auto effect = rig.Fill("float4(own, 1)", language + global);
+            EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*other); }).At(0, 0), Rgb(0xffffff));
+            EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(uint32_t(expected)))
+                << global << " on " << int(drawing);
+        }
+        EXPECT_EQ(rig.TakeComplaints(), "[WARNING] no parameter is called own, which a.vs, a.ps read\n");
+    }
+}
+
+TEST_F(D3D9Pipelines, ConstantsOfEveryShapeHaveTheirOwnValues) {
+    const struct {
+        const char *globals, *expression; // of three numbers
+        uint32_t expected;
+    } cases[] = {
+        {"float a = 1, none, b : register(c3) = 2; const float c = 3;", "a, b, c + none", 0x010203},
+        {"float3 a = 7;", "a", 0x070707},
+        {"float4 a[2] : SOMETHING <string note = \"a = 1; b\"; float most = 9;> = {{1, 2, 3, 4}, {5, 6, 7, 8}};",
+         "a[0].w, a[1].xw", 0x040508},
+        {"float a[3]\n= {1,\n2, 3}; float2 b[] = {float2(4, 5), float2(6, 7)};", "a[2], b[1]", 0x030607},
+        {"float2x3 m = {1, 2, 3, 4, 5, 6};", "m[1]", 0x040506},
+        {"column_major float2x3 m = {1, 2, 3, 4, 5, 6};", "m[1]", 0x040506},
+        {"int i = 3; int2 v = int2(4, -5);", "i, v.x, -v.y", 0x030405},
+        {"bool on = true, off = false;", "on ? 1 : 0, off ? 1 : 0, 2", 0x010002},
+        {"vector<float, 3> a = {1, 2, 3};", "a", 0x010203},
+        {"struct Light { float3 to; int steps; }; Light light = {{1, 2, 3}, 4};", "light.to.yz, light.steps", 0x020304},
+        {"float Half(float a = 8) { return a < 1 ? a : a / 2; } float a = 1 < 2 ? 3 : 2, b = a;", "a, b, Half(4)",
+         0x030002},
+    };
+    for (const auto &[globals, expression, expected] : cases) {
+        SCOPED_TRACE(globals);
+        const auto effect = Fill("float4(float3(" + std::string(expression) + ") / 255, 1)", globals);
+        EXPECT_EQ(Shade(*effect), Rgb(expected));
+        TakeComplaints();
+    }
+}
+
 // The parameters are the numbers 1 to 16, and 17.
 TEST_F(D3D9Pipelines, OperatorsAndFunctionsDoWhatHlslSays) {
     const struct {
