@@ -121,8 +121,9 @@ void D3D9Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerTe
                 continue;
             // In numbers, for a bool has one byte here and four there.
             if (constant->Bytes / sizeof(float) > param.GetDimension1() * param.GetDimension2())
-                LogError("%s shader constant %s buffer size greater than fx buffer size!",
-                         stage == ShaderStage::Vertex ? "Vertex" : "Pixel", constant->Name.c_str());
+                owner_.GetMissingInputs().TellOfSize(
+                    *this, std::string(stage == ShaderStage::Vertex ? "Vertex" : "Pixel") + " shader constant " +
+                               constant->Name + " buffer size greater than fx buffer size!");
             bindings_.push_back(
                 {index, stage, constant->RegisterSet, constant->RegisterIndex, constant->RegisterCount});
         }

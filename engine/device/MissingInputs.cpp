@@ -20,6 +20,10 @@ void MissingInputs::Warn(const std::string &text) {
     if (told_.Add(text)) common::LogWarning("%s", text.c_str());
 }
 
+void MissingInputs::Complain(const std::string &text) {
+    if (told_.Add(text)) common::LogError("%s", text.c_str());
+}
+
 void MissingInputs::TellOfConstant(const fx::IPipeline &pipeline, const std::string &name) {
     Warn(NameEffect(pipeline) + "no parameter is called " + name + ", which " + pipeline.GetFileNames() + " read");
 }
@@ -29,8 +33,11 @@ void MissingInputs::TellOfAttribute(const fx::IPipeline &pipeline, const std::st
 }
 
 void MissingInputs::TellOfUnit(const fx::IPipeline &pipeline, const std::string &sampler) {
-    const std::string text = NameEffect(pipeline) + "texture " + sampler + " hasn't been bound to any unit!";
-    if (told_.Add(text)) common::LogError("%s", text.c_str());
+    Complain(NameEffect(pipeline) + "texture " + sampler + " hasn't been bound to any unit!");
+}
+
+void MissingInputs::TellOfSize(const fx::IPipeline &pipeline, const std::string &text) {
+    Complain(NameEffect(pipeline) + text);
 }
 
 void MissingInputs::TellOfTexture(const DrawParam &param, const std::string &sampler, uint32_t unit) {

@@ -23,6 +23,8 @@ public:
     void TellOfAttribute(const fx::IPipeline &pipeline, const std::string &name);
     // For a sampler whose unit neither the effect's parameters nor its own name tell.
     void TellOfUnit(const fx::IPipeline &pipeline, const std::string &sampler);
+    // For a constant that is larger than its parameter. Each back end has its own words.
+    void TellOfSize(const fx::IPipeline &pipeline, const std::string &text);
 
     // --- With a draw
 
@@ -32,6 +34,7 @@ public:
 
 private:
     void Warn(const std::string &text);
+    void Complain(const std::string &text);
 
     common::ToldLines told_;
 };

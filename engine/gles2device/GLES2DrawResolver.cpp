@@ -136,8 +136,9 @@ bool GLES2DrawResolver::SetupStreams(const DrawVerticeParam &param, GLES2Draw &o
 void GLES2DrawResolver::SetupTextures(const DrawParam &param, GLES2Draw &out) {
     textures_.clear();
     for (const GLES2Pipeline::Sampler &sampler : out.pipeline->GetSamplers()) {
-        textures_.push_back(sampler.unit < units_.size() ? Commit<GLES2Texture>(units_[sampler.unit]) : nullptr);
-        if (!textures_.back()) missingInputs_.TellOfTexture(param, sampler.name, sampler.unit);
+        const bool isThere = sampler.unit < units_.size() && !sampler.isUnbound;
+        textures_.push_back(isThere ? Commit<GLES2Texture>(units_[sampler.unit]) : nullptr);
+        if (!textures_.back() && !sampler.isUnbound) missingInputs_.TellOfTexture(param, sampler.name, sampler.unit);
     }
     out.textures = textures_;
 }

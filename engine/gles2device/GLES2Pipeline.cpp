@@ -375,28 +375,39 @@ void GLES2Pipeline::BindParams(const fx::ParamVector &params, const fx::SamplerT
         const fx::Param &param = *params[uniform.param - 1];
         uniform.isConverted = MustConvert(param, *uniform.type);
         if (param.GetDimension1() * param.GetDimension2() < uniform.size / sizeof(float))
-            LogError("Uniform %s buffersize greater than fx buffer size.", uniform.name.c_str());
+            device_.GetMissingInputs().TellOfSize(*this, "Uniform " + uniform.name +
+                                                             " buffersize greater than fx buffer size.");
     }
     samplers_.clear();
     for (const SamplerUniform &sampler : samplerUniforms_) {
         const uint32_t param = find(sampler.name);
         const auto bound = std::ranges::find(samplerTextures, param);
-        if (param && bound != samplerTextures.end())
-            BindSampler(sampler, uint32_t(bound - samplerTextures.begin()));
+        if (param && bound != samplerTextures.end()) BindSampler(sampler, uint32_t(bound - samplerTextures.begin()));
+    }
+    BindSamplersByName();
+}
+
+// Those that are left.
+void GLES2Pipeline::BindSamplersByName() {
+    std::vector<const SamplerUniform *> unbound;
+    for (const SamplerUniform &sampler : samplerUniforms_) {
+        if (std::ranges::count(samplers_, sampler.location, &Sampler::location)) continue;
+        if (const auto unit = FindUnitInName(sampler.name))
+            BindSampler(sampler, *unit);
         else
-            BindSamplerByName(sampler);
+            unbound.push_back(&sampler);
+    }
+    for (const SamplerUniform *sampler : unbound) {
+        device_.GetMissingInputs().TellOfUnit(*this, sampler->name);
+        uint32_t unit = 0;
+        while (std::ranges::count(samplers_, unit, &Sampler::unit)) ++unit;
+        BindSampler(*sampler, unit, true);
     }
 }
 
-void GLES2Pipeline::BindSamplerByName(const SamplerUniform &sampler) {
-    if (const auto unit = FindUnitInName(sampler.name))
-        BindSampler(sampler, *unit);
-    else
-        device_.GetMissingInputs().TellOfUnit(*this, sampler.name);
-}
-
-void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit) {
-    samplers_.push_back({sampler.name, sampler.location, unit, sampler.type->target, sampler.type->compares});
+void GLES2Pipeline::BindSampler(const SamplerUniform &sampler, uint32_t unit, bool isUnbound) {
+    const auto &[name, location, type] = sampler;
+    samplers_.push_back({name, location, unit, type->target, type->compares, isUnbound});
     knowsUnits_ = false;
 }
 
@@ -409,7 +420,7 @@ void GLES2Pipeline::ExportParams(fx::Effect *effect) {
         uniform.param = effect->AddParam(std::move(param));
     }
     samplers_.clear();
-    for (const SamplerUniform &sampler : samplerUniforms_) BindSamplerByName(sampler);
+    BindSamplersByName();
 }
 
 void GLES2Pipeline::CommitParams(const fx::ParamVector &params, const fx::SamplerTextures &samplerTextures) {

@@ -28,6 +28,7 @@ public:
         uint32_t unit;
         gl::GLenum target; // of the textures that it reads
         bool compare;      // reads depths and compares them
+        bool isUnbound;    // nobody says what it reads, so that is nothing, whatever the unit has for others
     };
 
     explicit GLES2Pipeline(KivoDevice &device) : device_(device) {}
@@ -92,8 +93,8 @@ private:
     void ReadAttribs(const Attributes &attributes);
     void ReadUniforms();
     void AddUniform(std::string name, gl::GLenum type, gl::GLint location, uint32_t count);
-    void BindSampler(const SamplerUniform &sampler, uint32_t unit);
-    void BindSamplerByName(const SamplerUniform &sampler);
+    void BindSampler(const SamplerUniform &sampler, uint32_t unit, bool isUnbound = false);
+    void BindSamplersByName();
     void DeleteShaders();
     // Takes the parameter's value into the shadow, and sends it if that is news; what it lacks in size is zero. Hot.
     void CommitUniform(uint32_t index, const fx::ParamVector &params);

@@ -232,7 +232,8 @@ std::string WriteDefaults(std::span<const Token> statement) {
         return text;
     };
     while (at < statement.size() && std::ranges::count(qualifiers, statement[at])) ++at;
-    if (at == statement.size() || !IsWordLetter(statement[at][0]) || std::ranges::count(others, statement[at])) return "";
+    if (at == statement.size() || !IsWordLetter(statement[at][0]) || std::ranges::count(others, statement[at]))
+        return "";
     const size_t typeBegin = at++;
     if (is("<")) skipPast(">");
     if (at >= statement.size()) return "";

@@ -131,6 +131,17 @@ TEST(D3D9Parameters, WhatTheEffectLacksKeepsTheShadersOwnValueAsOnOpenGL) {
     }
 }
 
+TEST(D3D9Parameters, ASamplerThatNobodyBindsIsBlackAsOnOpenGL) {
+    for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
+        Rig rig(drawing);
+        const auto effect = rig.Fill("tex2D(bound, uv) + tex2D(lost, uv)", "uniform sampler2D bound, lost;",
+                                     "texture bound;", "RS_ZTest = false; SamplerTexture[0] = bound;");
+        effect->SetParamData(1, Rig::MakeTexture({Rig::MakeSurface(1, 1, {kRed})}));
+        EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(0xff0000)) << int(drawing);
+        EXPECT_EQ(rig.TakeComplaints(), "[ERROR] texture lost hasn't been bound to any unit!\n");
+    }
+}
+
 TEST_F(D3D9Pipelines, ConstantsOfEveryShapeHaveTheirOwnValues) {
     const struct {
         const char *globals, *expression; // of three numbers
