@@ -4,14 +4,22 @@ namespace kivo::python::detail {
 
 namespace {
 
+// Nearly no call has any, and this test stands in the way of each.
+bool HasUnicode(PyObject *tuple) {
+    for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(tuple); ++i)
+        if (PyUnicode_Check(PyTuple_GET_ITEM(tuple, i))) return true;
+    return false;
+}
+
 // The parser takes as many outputs as the format has letters for.
 template <size_t... i>
 bool Parse(PyObject *arguments, const Keywords *keywords, const char *format, void *const *outputs, Ref &texts,
            std::index_sequence<i...>) {
-    const Ref positional = EncodeTexts(arguments, format, texts);
-    if (!keywords) return PyArg_ParseTuple(positional.Get(), format, outputs[i]...);
+    const Ref encoded = HasUnicode(arguments) ? EncodeTexts(arguments, format, texts) : Ref();
+    PyObject *positional = encoded ? encoded.Get() : arguments;
+    if (!keywords) return PyArg_ParseTuple(positional, format, outputs[i]...);
     const Ref named = keywords->given ? EncodeTexts(keywords->given, keywords->names, format, texts) : Ref();
-    return PyArg_ParseTupleAndKeywords(positional.Get(), named.Get(), format, const_cast<char **>(keywords->names),
+    return PyArg_ParseTupleAndKeywords(positional, named.Get(), format, const_cast<char **>(keywords->names),
                                        outputs[i]...);
 }
 
