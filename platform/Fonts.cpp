@@ -26,9 +26,13 @@ Pattern MakePattern() {
     return pattern;
 }
 
+// No family's name is longer. A search takes the square of its length, once it has letters beyond ASCII.
+constexpr size_t kMaxFamily = 255;
+
 Pattern MakePattern(const std::string &family) {
     Pattern pattern = MakePattern();
-    FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8 *>(family.c_str()));
+    const std::string name = family.substr(0, kMaxFamily);
+    FcPatternAddString(pattern.get(), FC_FAMILY, reinterpret_cast<const FcChar8 *>(name.c_str()));
     return pattern;
 }
 

@@ -100,6 +100,7 @@ TEST_F(Fonts, TheSystemsFontsHaveTheirOwnLevels) {
         EXPECT_EQ(*std::max_element(glyph->pixels.begin(), glyph->pixels.end()), levels - 1);
     }
     EXPECT_NE(manager.CreateFont({.family = "No Such Family"}), nullptr);
+    EXPECT_NE(manager.CreateFont({.family = std::string(1 << 20, '\xC3')}), nullptr); // in no more time
 }
 
 TEST_F(Fonts, TheDefaultFontHasChineseCharactersInEveryStyle) {
