@@ -16,7 +16,7 @@ std::weak_ptr<Animator> Animator::GetWeakLink() {
 }
 
 void Animator::Update(bool withPose, const math3d::Matrix &world) {
-    if (!tree_) return Tick(withPose, world);
+    if (!isPoseOfTree_) return Tick(withPose, world);
     ClearEvents();
     isUpdating_ = true;
     if (IsTreeRunning()) tree_->Update(GetPace());
@@ -30,7 +30,7 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
 }
 
 bool Animator::IsAnimating() const {
-    return tree_ ? IsTreeRunning() : GetCurrentState().clock.IsPlaying() || IsWaitingForKeys();
+    return isPoseOfTree_ ? IsTreeRunning() : GetCurrentState().clock.IsPlaying() || IsWaitingForKeys();
 }
 
 Animator::NodeRef Animator::CreateNode(const std::string &type) {
@@ -41,7 +41,7 @@ Animator::NodeRef Animator::CreateNode(const std::string &type) {
 }
 
 void Animator::SetAnimationTree(NodeRef root, std::optional<bool> activate) {
-    if (root && !tree_ && onTreeTakesOver) onTreeTakesOver();
+    root ? GivePoseToTree() : GivePoseToPlayer();
     if (tree_) tree_->Deactivate();
     const NodeRef old = std::exchange(tree_, std::move(root)); // goes last: its end may run scripts
     if (!tree_) return;
@@ -59,9 +59,23 @@ IAnimationNode &Animator::RequireTree() const {
     return *tree_.Get();
 }
 
-void Animator::ActivateAnimationTree() { RequireTree().Activate(); }
+void Animator::ActivateAnimationTree() {
+    RequireTree();
+    GivePoseToTree();
+    tree_->Activate();
+}
+
 void Animator::DeactivateAnimationTree() { RequireTree().Deactivate(); }
-bool Animator::IsTreeRunning() const { return tree_->IsActive() && !isTreeResting_; }
 bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive(); }
+
+void Animator::GivePoseToTree() {
+    if (!isPoseOfTree_ && onTreeTakesOver) onTreeTakesOver();
+    isPoseOfTree_ = true;
+}
+
+void Animator::GivePoseToPlayer() {
+    if (IsAnimationTreeActive()) tree_->Deactivate();
+    isPoseOfTree_ = false;
+}
 
 } // namespace kivo::world

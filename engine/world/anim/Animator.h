@@ -8,8 +8,9 @@ namespace kivo::world {
 class IAnimationNode;
 struct PoseBuffer;
 
-// What a skeletal model asks for its pose: its player, or, once a script has set one, a tree of animation nodes
-// (graph/). The model owns it until scripts first see it; they may keep it when the model has gone and has cleared it.
+// What a skeletal model asks for its pose: its player, or a tree of animation nodes (graph/) that a script has set. Who
+// began last has the pose. The model owns the animator until scripts first see it; they may keep it when the model has
+// gone and has cleared it.
 class Animator final : public SkeletalAnim, public PyObjectPlus {
 public:
     using NodeRef = python::ObjectRef<IAnimationNode>;
@@ -27,29 +28,33 @@ public:
 
     // These raise for scripts.
     NodeRef CreateNode(const std::string &type);
-    // Null gives the pose back to the player.
+    // Null takes the tree away.
     void SetAnimationTree(NodeRef root, std::optional<bool> activate = true);
-    bool HasAnimationTree() const { return bool(tree_); }
     void ActivateAnimationTree();
-    void DeactivateAnimationTree(); // freezes the pose
+    void DeactivateAnimationTree(); // freezes the pose, if the tree has it
     bool IsAnimationTreeActive() const;
+
+    bool IsPoseOfTree() const { return isPoseOfTree_; }
+    // For a clip that begins. The tree stays, for the next ActivateAnimationTree.
+    void GivePoseToPlayer();
 
     void VisitScripts(python::Visitor &visit);
 
     // It expires with the animator.
     std::weak_ptr<Animator> GetWeakLink();
 
-    // Called before a tree takes over from the player.
+    // Called before a tree takes the pose from the player.
     std::function<void()> onTreeTakesOver;
 
 private:
     IAnimationNode &RequireTree() const;
-    bool IsTreeRunning() const;
+    bool IsTreeRunning() const { return IsAnimationTreeActive() && !isTreeResting_; }
+    void GivePoseToTree();
 
     NodeRef tree_;
     std::unique_ptr<PoseBuffer> poseBuffer_;
     std::shared_ptr<Animator> link_; // owns nothing
-    bool isUpdating_ = false, isTreeResting_ = false;
+    bool isUpdating_ = false, isTreeResting_ = false, isPoseOfTree_ = false;
 };
 
 } // namespace kivo::world

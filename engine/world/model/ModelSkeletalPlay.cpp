@@ -29,7 +29,7 @@ void ForEachChildCharacter(const ISpaceNode *node, Visit visit) {
 
 ModelSkeletal::Mover ModelSkeletal::GetMover() const {
     if (IsPhysicsEnable()) return Mover::Physics;
-    return animator_->HasAnimationTree() ? Mover::Graph : Mover::Clip;
+    return animator_->IsPoseOfTree() ? Mover::Graph : Mover::Clip;
 }
 
 void ModelSkeletal::OnPhysicsEnable(bool enable) {
@@ -51,12 +51,12 @@ bool ModelSkeletal::Play(Start start) {
     const GraphOperation operation;
     const AnimIndex previous = animator_->GetCurrentAnim();
     if (!start()) return false;
+    animator_->GivePoseToPlayer();
     isDirty_ = true;
     seq_ = nullptr;
     if (!GetSpaceNode()) LogError("Model::OnAnimChanged failed: model has no space node!");
     PlayRootTrack();
     if (previous != animator_->GetCurrentAnim()) OnAnimChanged(previous);
-    animator_->SetAnimationTree({});
     return true;
 }
 

@@ -28,7 +28,6 @@ bool ObjectGroup::RemoveObject(ISpaceObject *object) {
     if (!objects_.Remove(object)) return false;
     object->SetGroupMask(object->GetGroupMask().Without(GetMask()));
     if (IVisibleObject *visible = object->GetVisibleObject()) {
-        visible->SetHidden(HiddenBy::kGroup, IsHiddenByGroups(*object));
         visible->SetOpacity(this, 1);
         visible->SetOpacity(&objects_, 1);
     }
@@ -51,21 +50,8 @@ void ObjectGroup::SetProperty(int index, uint8_t value) {
     ForEach(impose);
 }
 
-// What a file has hidden waits for somebody to show it.
 void ObjectGroup::ImposeVisibility(ISpaceObject &object) const {
-    IVisibleObject *visible = object.GetVisibleObject();
-    if (!visible) return;
-    if (*visibility_) visible->SetHidden(HiddenBy::kScene, false);
-    visible->SetHidden(HiddenBy::kGroup, IsHiddenByGroups(object));
-}
-
-bool ObjectGroup::IsHiddenByGroups(const ISpaceObject &object) const {
-    bool isHidden = false;
-    object.GetGroupMask().ForEachGroup([&](uint32_t index) {
-        const IObjectGroup *group = all_.GetAt(index);
-        isHidden |= group && group->HasProperty(kVisibility) && !group->GetProperty(kVisibility);
-    });
-    return isHidden;
+    if (IVisibleObject *visible = object.GetVisibleObject()) visible->SetVisible(*visibility_);
 }
 
 void ObjectGroup::SetOpacity(const void *by, float share) {

@@ -49,7 +49,6 @@ public:
 
 private:
     void ImposeVisibility(ISpaceObject &object) const;
-    bool IsHiddenByGroups(const ISpaceObject &object) const;
 
     ObjectGroups &all_;
     std::string name_;

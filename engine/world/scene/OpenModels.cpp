@@ -29,7 +29,7 @@ void Open(Model &model) {
 void Close(Model &model) {
     if (model.GetPhysicsListener() && !model.IsPhysicsEnable()) return;
     ModelSkeletal *character = ModelSkeletal::Of(&model);
-    if (character && character->GetAnimPlayer().HasAnimationTree())
+    if (character && character->GetAnimPlayer().IsAnimationTreeActive())
         character->GetAnimPlayer().DeactivateAnimationTree();
     model.SetPhysicsEnable(false);
     if (auto *ragdoll = collision::IRagdoll::Of(model)) ragdoll->ClearBoneMatrices();

@@ -164,13 +164,13 @@ class SceneModelEvent final : public TargetEvent {
     void Reset(Scene &scene, bool) override {
         hasPlayed_ = false;
         IModel *model = FindModel(scene);
-        if (model) model->SetHidden(HiddenBy::kScene, false);
+        if (model) model->SetVisible(true);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->StopAnimation();
     }
 
     bool Play(Scene &scene, uint32_t animation) const {
         IModel *model = FindModel(scene);
-        if (model) model->SetHidden(HiddenBy::kScene, false);
+        if (model) model->SetVisible(true);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->PlayAnimation(AnimIndex(animation));
         return model != nullptr;
     }

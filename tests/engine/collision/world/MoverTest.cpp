@@ -104,6 +104,29 @@ TEST_P(Movers, PhysicsLetsTheGraphGoOnAndNoClipBegin) {
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("playing animation when physics is active"));
 }
 
+TEST_P(Movers, AGraphIsSwitchedOffForAClipAndOnAgain) {
+    ModelSkeletal &twin = AddHero();
+    Wave(twin);
+    const std::vector<float> expected = Watch(twin);
+    for (const Take clip : {Walk, Hit, Fall}) {
+        for (const bool isOff : {false, true}) {
+            ModelSkeletal &hero = AddHero();
+            Animator &animator = hero.GetAnimPlayer();
+            Wave(hero);
+            Run(10);
+            if (isOff) animator.DeactivateAnimationTree();
+            Walk(hero);
+            Run(5);
+            EXPECT_FALSE(animator.IsAnimationTreeActive());
+            clip(hero);
+            hero.SetPhysicsEnable(false);
+            Run(5);
+            animator.ActivateAnimationTree();
+            EXPECT_THAT(Watch(hero), testing::Pointwise(testing::FloatNear(0.01f), expected));
+        }
+    }
+}
+
 TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
     rig.folder.Write("way.trk", TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {6, 0, 0}}}}}.Bytes());
     ModelSkeletal &hero = AddHero();

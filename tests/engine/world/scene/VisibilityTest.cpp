@@ -54,9 +54,15 @@ TEST_F(VisibilityTest, EachWhoHidesOrFadesAThingTakesBackOnlyHisOwn) {
             std::function<void(bool)> set;
             float leaves;
         } owners[] = {
-            {[&](bool on) { pane.SetVisible(!on); }, 0},
+            // Of its own and its group's order the last one counts.
+            {[&](bool on) {
+                 if (random() % 2)
+                     pane.SetVisible(!on);
+                 else
+                     Group("props").SetProperty(IObjectGroup::kVisibility, !on);
+             },
+             0},
             {[&](bool on) { bearer.SetVisible(!on); }, 0},
-            {[&](bool on) { Group("props").SetProperty(IObjectGroup::kVisibility, !on); }, 0},
             {[&](bool on) { pane.SetLodConfig(-1, on ? 1 : -1); }, 0},
             {[&](bool on) {
                  scene->UpdateTriggerPosition({on ? 100.f : 0, 0, 0});

@@ -77,7 +77,11 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
         {"scene.get_objs_in_group('z') == [lamp, a], scene.get_models_in_group('z') == [a]", "(True, True)"},
         {"scene.get_sfxes_in_group('z'), scene.get_objs_in_group('none')", "([], [])"},
         {"scene.set_group_visible('none', 0); scene.set_group_visible('z', 0); scene.add_to_group(b, 'z')", ""},
-        {"a.visible, b.visible, scene.has_group('none')", "(True, True, False)"}, // what they were told themselves
+        {"a.visible, b.visible, scene.has_group('none')", "(False, False, False)"},
+        {"setattr(a, 'visible', True), a.visible, b.visible", "(None, True, False)"},
+        {"a.visible = False; scene.set_group_visible('z', 1)", ""},
+        {"a.visible, b.visible", "(True, True)"},
+        {"scene.set_group_visible('z', 0)", "None"},
         {"scene.remove_from_group(a, 'z'); scene.remove_from_group(a, u'H\\xf6hle')", ""},
         {"scene.get_models_in_group('z') == [b], scene.get_object_groups()", "(True, ['z', 'H\\xc3\\xb6hle'])"},
         {"sum(scene.add_to_group(a, str(n)) for n in range(200))", "127"}, // the empty one gives its place
