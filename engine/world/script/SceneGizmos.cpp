@@ -18,8 +18,11 @@ void SetVisible(IScene &self, int index, bool visible) {
 void Update(IScene &self, int index, float viewportHeight) {
     if (HandleBase *gizmo = self.GetGizmo(index)) gizmo->Update(viewportHeight);
 }
-void SetPosition(IScene &self, int index, float x, float y, float z) {
-    if (const HandleBase *gizmo = self.GetGizmo(index)) gizmo->GetNode()->SetWorldPosition({x, y, z});
+void SetPosition(IScene &self, int index, float x, float y, float z, Opt<const math3d::Matrix *> rotation) {
+    const HandleBase *gizmo = self.GetGizmo(index);
+    if (!gizmo) return;
+    gizmo->GetNode()->SetWorldPosition({x, y, z});
+    gizmo->GetNode()->SetWorldRotation((rotation ? *rotation : math3d::kIdentity).GetAxes());
 }
 
 template <auto question>
@@ -47,7 +50,9 @@ void EndDragging(IScene &self, int index) {
 constexpr Methods<PyScene> kMethods = {
     Method<SetVisible>("gizmo_set_visible", "gizmo_set_visible(i, visible); i: 0 moves, 1 turns, 2 scales"),
     Method<Is<&HandleBase::IsVisible>>("gizmo_is_visible", "gizmo_is_visible(i) -> bool"),
-    Method<SetPosition>("gizmo_set_position", "gizmo_set_position(i, x, y, z); in the world"),
+    Method<SetPosition>("gizmo_set_position",
+                        "gizmo_set_position(i, x, y, z, rotation = None); in the world. With a "
+                        "thing's world_rotation_matrix it moves, turns and scales along that one's own axes"),
     Method<[](const IScene &, float scale) { Gizmos::s_scale = scale; }>(
         "gizmo_set_scale", "gizmo_set_scale(scale); of all gizmos, 3.4 at first"),
     Method<Update>("gizmo_update", "gizmo_update(i, viewport_height); in every frame, to keep its size on the screen"),

@@ -1,7 +1,7 @@
 #include "engine/world/shapes/Gizmos.h"
 
 #include "engine/math3d/Angles.h"
-#include "engine/math3d/Line.h"
+#include "engine/math3d/RayTests.h"
 #include "engine/render/target/IRenderTarget.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/Scene.h"
@@ -19,32 +19,48 @@ using math3d::Vector3;
 namespace {
 
 constexpr float kPixelsPerScale = 25;
-constexpr float kReach = 6; // pixels, from the pointer to a line that it catches
+constexpr float kReach = 6;         // pixels, from the pointer to a line that it catches
+constexpr float kLeastSine = 0.05f; // from an axis to the view along it, where a pixel is a long way
 
 // Its parts are the three axes, counted from 1, and have a third of the vertices each. The lines are of the size 1;
-// their node scales them.
+// their node scales them. What the pointer catches follows it, as seen on the screen.
 class AxisHandle : public HandleBase {
 public:
     void Init(IScene &scene) override;
     void Update(float viewportHeight) override;
     bool SnapTest(const Vector2 &pointer) override;
+    void StartDragging(const Vector2 &pointer) override;
     void DoDragging(const Vector2 &pointer, Matrix &change) override;
 
 protected:
-    virtual void Build(ISpaceLines &lines) = 0;
-    // What pulling an axis changes, in the world. `change` is the identity.
-    virtual void Pull(const Vector2 &pointer, const Vector3 &axis, Matrix &change) = 0;
+    // An axis may end in a convex solid, which has its vertices from this one on and is caught wherever it shows.
+    explicit AxisHandle(int32_t firstOfHead = 0) : firstOfHead_(firstOfHead) {}
 
-    // How far the pointer has come since the drag began, along a line of the world.
-    float GetWay(const Vector2 &pointer, const Vector3 &from, const Vector3 &direction) const;
+    virtual void Build(ISpaceLines &lines) = 0;
+    // What pulling an axis to a pixel changes, in the world. `change` is the identity.
+    virtual void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) = 0;
+
+    // From the eye. Of any length.
+    Vector3 GetSight(const Vector3 &point) const;
+    math3d::Line3 GetRay(const Vector2 &pixel) const;
+    // The place on a line of the world that is seen nearest to the pixel, as its distance from a point there.
+    float FindAlong(const Vector2 &pixel, const Vector3 &from, const Vector3 &direction) const;
     Vector3 GetOrigin() const { return startMatrix_.GetRow(3); }
     float GetSize() const { return startMatrix_.GetRow(0).Length(); }
 
-    Vector3 caught_; // where the pointer has hit a line
+    Vector3 caught_; // what the pointer has hit
 
 private:
-    int32_t GetPart(int32_t vertex) const { return 1 + vertex / (lines_->GetVertexCount() / 3); }
+    int32_t GetVerticesOfAxis() const { return lines_->GetVertexCount() / 3; }
+    int32_t GetPart(int32_t vertex) const { return 1 + vertex / GetVerticesOfAxis(); }
+    bool CanPull(int32_t part) const;
+    Vector3 GetCorner(int32_t vertex) const;
+    float HitHead(const math3d::Line3 &ray, int32_t part) const;
+    Vector3 GetForward() const { return scene_->GetActiveCamera()->GetSpaceNode()->GetWorldMatrix().GetRow(2); }
     void Paint();
+
+    int32_t firstOfHead_;
+    Vector2 grip_; // from the pointer to what it has caught
 };
 
 void AxisHandle::Init(IScene &scene) {
@@ -73,62 +89,113 @@ void AxisHandle::Update(float viewportHeight) {
     if (size > 0 && std::isfinite(size)) GetNode()->SetScale({size, size, size});
 }
 
-// Of several lines there, the one nearest to the pointer; of those on the same pixel, the one nearest to the eye.
+Vector3 AxisHandle::GetSight(const Vector3 &point) const {
+    const ICamera &camera = *scene_->GetActiveCamera();
+    return camera.IsOrtho() ? GetForward() : point - camera.GetSpaceNode()->GetWorldPosition();
+}
+
+math3d::Line3 AxisHandle::GetRay(const Vector2 &pixel) const {
+    math3d::Line3 ray;
+    scene_->GetActiveCamera()->ScreenToWorld(pixel, ray, render::kBackBuffer);
+    return ray;
+}
+
+float AxisHandle::FindAlong(const Vector2 &pixel, const Vector3 &from, const Vector3 &direction) const {
+    // The ray is moved straight across the screen into the plane in which the eye has the line, and meets it there.
+    const Vector3 forward = GetForward().Normalized(), normal = direction.Cross(GetSight(from)).Normalized();
+    const Vector3 aside = normal - forward * normal.Dot(forward), across = normal.Cross(direction);
+    const auto intoPlane = [&](const Vector3 &v) { return v - aside * (v.Dot(normal) / aside.Dot(normal)); };
+    const math3d::Line3 ray = GetRay(pixel);
+    const Vector3 view = intoPlane(ray.vector).Normalized(), offset = intoPlane(ray.start - from);
+    // Past the point where the line vanishes, it is as far as can be told.
+    const float along = view.Dot(direction), approach = std::max(view.Dot(across), kLeastSine * std::abs(along));
+    const float place = offset.Dot(direction) - offset.Dot(across) * along / approach;
+    return std::isfinite(place) ? place : 0;
+}
+
+// Nobody can pull an arm that points at him.
+bool AxisHandle::CanPull(int32_t part) const {
+    const Matrix &world = GetNode()->GetWorldMatrix();
+    const Vector3 axis = world.GetRow(part - 1).Normalized();
+    return !firstOfHead_ || axis.Cross(GetSight(world.GetRow(3)).Normalized()).Length() > kLeastSine;
+}
+
+Vector3 AxisHandle::GetCorner(int32_t vertex) const {
+    Vector3 corner;
+    lines_->GetVertex(vertex, corner);
+    TransformPointAffine(corner, GetNode()->GetWorldMatrix());
+    return corner;
+}
+
+// Any three corners of a solid that is convex span a part of it, and all together what it covers.
+float AxisHandle::HitHead(const math3d::Line3 &ray, int32_t part) const {
+    float hit = 1;
+    const int32_t end = part * GetVerticesOfAxis(),
+                  begin = firstOfHead_ ? end - GetVerticesOfAxis() + firstOfHead_ : end;
+    for (int32_t a = begin; a < end; ++a)
+        for (int32_t b = a + 1; b < end; ++b)
+            for (int32_t c = b + 1; c < end; ++c)
+                RayHitTriangle(ray, GetCorner(a), GetCorner(b), GetCorner(c), hit, false);
+    return hit;
+}
+
+// Of several parts there, the one nearest to the pointer; of those on the same pixel, the one nearest to the eye.
 bool AxisHandle::SnapTest(const Vector2 &pointer) {
     if (dragging_) return true;
     hoverAxis_ = 0;
     ICamera *camera = IsVisible() ? scene_->GetActiveCamera() : nullptr;
     std::pair nearest = {kReach, std::numeric_limits<float>::infinity()};
-    for (int32_t line = 0; camera && line < lines_->GetLineCount(); ++line) {
-        Vector3 from, to;
-        lines_->GetLine(line, from, to);
-        TransformPointAffine(from, GetNode()->GetWorldMatrix()), TransformPointAffine(to, GetNode()->GetWorldMatrix());
-        Vector2 start, end;
-        if (!camera->WorldToScreen(from, start, render::kBackBuffer) ||
-            !camera->WorldToScreen(to, end, render::kBackBuffer))
-            continue;
-        const Vector2 way = end - start, offset = pointer - start;
-        const float square = way.x * way.x + way.y * way.y;
-        const float share = square > 0 ? std::clamp((offset.x * way.x + offset.y * way.y) / square, 0.f, 1.f) : 0;
-        const Vector3 point = from + (to - from) * share;
-        const std::pair distance = {std::round((offset - way * share).Length()),
+    const auto offer = [&](int32_t part, const Vector3 &point) {
+        Vector2 pixel;
+        if (!camera->WorldToScreen(point, pixel, render::kBackBuffer)) return;
+        const std::pair distance = {std::round((pixel - pointer).Length()),
                                     (point - camera->GetSpaceNode()->GetWorldPosition()).Length()};
-        if (!(distance < nearest)) continue;
+        if (!(distance < nearest) || !CanPull(part)) return;
         nearest = distance;
         caught_ = point;
-        hoverAxis_ = GetPart(lines_->GetIndexData()[size_t(2 * line)]);
+        hoverAxis_ = part;
+    };
+    for (int32_t line = 0; camera && line < lines_->GetLineCount(); ++line) {
+        const auto ends = lines_->GetIndexData().subspan(size_t(2 * line), 2);
+        const Vector3 from = GetCorner(ends[0]), way = GetCorner(ends[1]) - from, direction = way.Normalized();
+        offer(GetPart(ends[0]), from + direction * std::clamp(FindAlong(pointer, from, direction), 0.f, way.Length()));
+    }
+    for (int32_t part = 1; camera && part <= 3; ++part) {
+        const math3d::Line3 ray = GetRay(pointer);
+        const float hit = HitHead(ray, part);
+        if (hit < 1) offer(part, ray.start + ray.vector * hit);
     }
     Paint();
     return hoverAxis_ != 0;
 }
 
-float AxisHandle::GetWay(const Vector2 &pointer, const Vector3 &from, const Vector3 &direction) const {
-    constexpr float kLeastSine = 0.05f; // from the direction to the view along it, where a pixel is a long way
-    const ICamera *camera = scene_->GetActiveCamera();
-    if (!camera) return 0;
-    float way = 0;
-    for (const auto &[pixel, sign] : {std::pair(pointer, 1.f), std::pair(dragStart_, -1.f)}) {
-        math3d::Line3 ray;
-        camera->ScreenToWorld(pixel, ray, render::kBackBuffer);
-        const Vector3 view = ray.vector.Normalized(), offset = ray.start - from;
-        const float cosine = view.Dot(direction), square = 1 - cosine * cosine;
-        if (!(square > kLeastSine * kLeastSine)) return 0;
-        way += sign * (direction.Dot(offset) - cosine * view.Dot(offset)) / square;
-    }
-    return std::isfinite(way) ? way : 0;
+void AxisHandle::StartDragging(const Vector2 &pointer) {
+    HandleBase::StartDragging(pointer);
+    Vector2 caught = pointer;
+    if (ICamera *camera = scene_->GetActiveCamera()) camera->WorldToScreen(caught_, caught, render::kBackBuffer);
+    grip_ = caught - pointer;
+    if (!dragging_ || !firstOfHead_ || !scene_->GetActiveCamera()) return;
+    // An arm goes by its middle, where the thing is.
+    const Vector3 axis = startMatrix_.GetRow(dragAxis_ - 1).Normalized();
+    caught_ = GetOrigin() + axis * FindAlong(caught, GetOrigin(), axis);
 }
 
 void AxisHandle::DoDragging(const Vector2 &pointer, Matrix &change) {
     change.SetIdentity();
-    if (dragging_) Pull(pointer, startMatrix_.GetRow(dragAxis_ - 1).Normalized(), change);
+    if (dragging_ && scene_->GetActiveCamera())
+        Pull(pointer + grip_, startMatrix_.GetRow(dragAxis_ - 1).Normalized(), change);
 }
 
 // --- The three kinds
 
 class MoveHandle final : public AxisHandle {
+public:
+    MoveHandle() : AxisHandle(1) {}
+
+private:
     void Build(ISpaceLines &lines) override { lines.InitAxesGizmo(1); }
-    void Pull(const Vector2 &pointer, const Vector3 &axis, Matrix &change) override {
-        change.SetRow(3, axis * GetWay(pointer, GetOrigin(), axis));
+    void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) override {
+        change.SetRow(3, axis * FindAlong(pixel, caught_, axis));
     }
 };
 
@@ -146,16 +213,34 @@ class TurnHandle final : public AxisHandle {
             lines.SetIndex(2 * i + 1, axis * kSegments + (step + 1) % kSegments);
         }
     }
-    void Pull(const Vector2 &pointer, const Vector3 &axis, Matrix &change) override {
-        const Vector3 radius = caught_ - GetOrigin();
-        const float angle = GetWay(pointer, caught_, axis.Cross(radius).Normalized()) / GetSize();
-        change = Matrix::MakeRotation(axis, angle);
+    void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) override {
+        change = Matrix::MakeRotation(axis, GetAngle(pixel, axis));
         change.SetRow(3, GetOrigin() - Transformed(GetOrigin(), change));
+    }
+    float GetAngle(const Vector2 &pixel, const Vector3 &axis) const {
+        constexpr float kLeastOpening = 0.1f; // of the ellipse that is seen
+        const Vector3 sight = GetSight(GetOrigin()).Normalized(), radius = caught_ - GetOrigin();
+        if (std::abs(sight.Dot(axis)) < kLeastOpening) { // it rolls under the pointer
+            const Vector3 way = sight.Cross(axis).Normalized() * (radius.Dot(sight) > 0 ? -1.f : 1.f);
+            return FindAlong(pixel, caught_, way) / GetSize();
+        }
+        // Where the plane through the eye, the middle and the pixel cuts that of the ring.
+        const auto directionOf = [&](const Vector3 &view, const Vector3 &offset) {
+            return axis.Cross(view.Cross(offset));
+        };
+        const math3d::Line3 ray = GetRay(pixel);
+        const Vector3 from = directionOf(GetSight(caught_), radius);
+        const Vector3 to = directionOf(ray.vector, ray.start - GetOrigin());
+        return std::atan2(axis.Dot(from.Cross(to)), from.Dot(to));
     }
 };
 
 // The place that the pointer has caught stays under it.
 class ScaleHandle final : public AxisHandle {
+public:
+    ScaleHandle() : AxisHandle(2) {}
+
+private:
     // A line with a cube at its end.
     void Build(ISpaceLines &lines) override {
         constexpr int32_t kVertices = 10, kLines = 13;
@@ -177,10 +262,10 @@ class ScaleHandle final : public AxisHandle {
             }
         }
     }
-    void Pull(const Vector2 &pointer, const Vector3 &axis, Matrix &change) override {
+    void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) override {
         constexpr float kLeast = 0.01f;
         const float caught = std::max(axis.Dot(caught_ - GetOrigin()), GetSize() / 4);
-        const float more = std::max(GetWay(pointer, GetOrigin(), axis) / caught, kLeast - 1);
+        const float more = std::max(FindAlong(pixel, caught_, axis) / caught, kLeast - 1);
         const float parts[] = {axis.x, axis.y, axis.z};
         for (int row = 0; row < 3; ++row) change.SetRow(row, change.GetRow(row) + axis * (parts[row] * more));
         change.SetRow(3, axis * (-axis.Dot(GetOrigin()) * more));

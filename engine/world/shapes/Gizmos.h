@@ -11,7 +11,7 @@ namespace kivo::world {
 class Scene;
 
 // A scene's handles for placing objects, each made when it is first asked for, and hidden at first. They lie along the
-// world's axes and are drawn over everything.
+// axes of their node, the world's at first, and are drawn over everything.
 class Gizmos {
 public:
     enum Index : int { Move, Turn, Scale, kCount };

@@ -5,8 +5,10 @@
 #include "engine/world/script/WorldModule.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxPathRecord.h"
+#include "engine/world/shapes/HandleBase.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/engine/world/script/ScriptFixture.h"
+#include "tests/support/VectorMatchers.h"
 
 using namespace kivo;
 using namespace kivo::tests;
@@ -203,6 +205,11 @@ TEST_F(ScriptScenes, HaveGizmosThatAreHiddenAtFirst) {
          "(None, False, False)"},
         {"xyz(vector(1, 2, 3) * scene.gizmo_do_dragging(7, 1, 1))", "(1.0, 2.0, 3.0)"},
     });
+    const auto axis = [&] { return scene->GetGizmo(2)->GetNode()->GetWorldMatrix().GetRow(0); };
+    Run("turn = matrix().make_rotation_y(3.1415926); scene.gizmo_set_position(2, 1, 2, 3, turn)");
+    EXPECT_THAT(axis(), IsNear({-1, 0, 0}));
+    Run("scene.gizmo_set_position(2, 1, 2, 3)");
+    EXPECT_THAT(axis(), IsNear({1, 0, 0}));
 }
 
 TEST_F(ScriptSettings, OtherModulesGetTheTypesAndASecondLoadKeepsThem) {

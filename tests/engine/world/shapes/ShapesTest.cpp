@@ -1,3 +1,4 @@
+#include "engine/math3d/Angles.h"
 #include "engine/render/material/IStatesCache.h"
 #include "engine/world/shapes/Gizmos.h"
 #include "engine/world/shapes/IPrimObject.h"
@@ -5,11 +6,13 @@
 #include "tests/support/VectorMatchers.h"
 #include "tests/support/world/ModelStage.h"
 
+#include <random>
+
 namespace kivo::tests {
 namespace {
 
 using namespace world;
-using math3d::Vector3;
+using math3d::Vector2, math3d::Vector3;
 
 class Shapes : public ModelStage {
 protected:
@@ -24,6 +27,29 @@ protected:
         return {a, b};
     }
     uint32_t CountDrawn() { return 128 * 64 - Show().Count(0); }
+};
+
+class Gizmo : public Shapes {
+protected:
+    Gizmo() { Gizmos::s_scale = 0.8f; }
+    ~Gizmo() override { Gizmos::s_scale = usualScale_; }
+
+    Vector2 ToPixel(const Vector3 &point) {
+        Vector2 pixel;
+        EXPECT_TRUE(camera->WorldToScreen(point, pixel, render::kBackBuffer));
+        return pixel;
+    }
+    void LookFrom(const Vector3 &eye, const Vector3 &direction, const Vector3 &up, bool isOrtho) {
+        camera->GetSpaceNode()->SetWorldOrientation(eye, direction, up);
+        forward = direction.Normalized();
+        isOrtho ? camera->SetOrtho(16, 8, 0.1f, 100) : camera->SetPerspect(60, 2, 0.1f, 100);
+    }
+
+    const Vector3 place = {0.5f, 0, 6};
+    Vector3 forward;
+
+private:
+    const float usualScale_ = Gizmos::s_scale;
 };
 
 TEST_F(Shapes, EveryShapeOfLinesHasItsCountsAndDraws) {
@@ -195,17 +221,91 @@ TEST_F(Shapes, AHandleIsDraggedByItsHoveredPart) {
     EXPECT_FALSE(carried.IsVisible());
 }
 
+// Under random cameras, by random ways, on a thing that stands as the handles do. Where an axis is seen end-on, or a
+// ring from its edge, the pointer's way means nothing.
+TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
+    std::mt19937 random(1);
+    const auto between = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+    const auto anywhere = [&] { return Vector3{between(-1, 1), between(-1, 1), between(-1, 1)}; };
+    ISpaceNode &thing = *AddLines().GetSpaceNode();
+    for (const auto index : {Gizmos::Move, Gizmos::Turn, Gizmos::Scale}) {
+        HandleBase &gizmo = *scene->GetGizmo(index);
+        gizmo.SetVisible(true);
+        for (int drags = 0; drags < 200;) {
+            const Vector3 eye = place + anywhere() * 9;
+            LookFrom(eye, place + anywhere() - eye, anywhere(), random() % 3 == 0);
+            gizmo.GetNode()->SetWorldOrientation(place, anywhere(), anywhere());
+            gizmo.Update(64);
+            const math3d::Matrix &world = gizmo.GetNode()->GetWorldMatrix();
+            thing.SetWorldMatrix(world);
+            const int axis = int(random() % 3);
+            const Vector3 x = world.GetRow(axis), y = world.GetRow((axis + 1) % 3), z = world.GetRow((axis + 2) % 3);
+            Vector3 from, to;
+            if (index == Gizmos::Turn) {
+                const auto onRing = [&](float angle) { return y * std::cos(angle) + z * std::sin(angle); };
+                const float angle = math3d::kTurn * float(random() % 48) / 48; // at a corner of what is drawn as a ring
+                from = place + onRing(angle), to = place + onRing(angle + between(0, math3d::kTurn));
+            } else {
+                const bool moves = index == Gizmos::Move; // a place on the bare line
+                from = place + x * (moves ? between(0.1f, 0.27f) : between(0.3f, 0.6f));
+                to = place + x * between(moves ? -2.f : 0.1f, 3);
+            }
+            const auto isPlain = [&](const Vector3 &point) {
+                const Vector3 sight = camera->IsOrtho() ? forward : (point - eye).Normalized();
+                const float cosine = std::abs(sight.Dot(x.Normalized()));
+                return (point - eye).Dot(forward) > 0.5f && (index == Gizmos::Turn ? cosine > 0.15f : cosine < 0.95f);
+            };
+            if (!isPlain(from) || !isPlain(to) || !isPlain(place)) continue;
+            const Vector2 start = ToPixel(from), end = ToPixel(to);
+            if (end.x < 0 || end.x > 128 || end.y < 0 || end.y > 64) continue;
+            ASSERT_TRUE(gizmo.SnapTest(start));
+            if (gizmo.GetHoverAxis() != axis + 1) continue; // another one is before it
+            ++drags;
+            math3d::Matrix change;
+            gizmo.StartDragging(start);
+            gizmo.DoDragging(end, change);
+            gizmo.EndDragging();
+            TransformPointAffine(from, change);
+            EXPECT_LT((ToPixel(from) - end).Length(), 1) << "gizmo " << index << ", drag " << drags;
+            if (index != Gizmos::Scale) continue;
+            thing.SetWorldMatrix(Product(world, change));
+            for (int row = 0; row < 3; ++row)
+                EXPECT_THAT(thing.GetWorldRotation().GetRow(row), IsNear(world.GetRow(row).Normalized()));
+        }
+        gizmo.SetVisible(false);
+    }
+}
+
+// As an editor's fixed views show them.
+TEST_F(Gizmo, ItsArmsAreCaughtAllAlong) {
+    Gizmos::s_scale = 6;
+    for (const auto index : {Gizmos::Move, Gizmos::Scale}) {
+        HandleBase &gizmo = *scene->GetGizmo(index);
+        gizmo.GetNode()->SetWorldPosition(place);
+        gizmo.SetVisible(true);
+        for (const int view : {0, 1, 2}) {
+            for (const bool isOrtho : {false, true}) {
+                const auto axis = [](int i) {
+                    return Vector3{float(i % 3 == 0), float(i % 3 == 1), float(i % 3 == 2)};
+                };
+                LookFrom(place - axis(view) * 8, axis(view), axis(view + 1), isOrtho);
+                gizmo.Update(64);
+                const float size = gizmo.GetNode()->GetScale().x;
+                for (const int arm : {view + 1, view + 2}) {
+                    for (int percent = 5; percent <= 100; percent += 5) {
+                        gizmo.SnapTest(ToPixel(place + axis(arm) * (size * float(percent) / 100)));
+                        EXPECT_EQ(gizmo.GetHoverAxis(), 1 + arm % 3) << index << ", view " << view << ", " << percent;
+                    }
+                }
+            }
+        }
+        gizmo.SetVisible(false);
+    }
+}
+
 // Each is caught where one of its parts shows, pulled by some pixels, and has to bring what it was caught by along.
-TEST_F(Shapes, GizmosAreCaughtWhereTheyShowAndFollowThePointer) {
-    using math3d::Vector2;
-    const Vector3 place = {0.5f, 0, 6};
+TEST_F(Gizmo, IsCaughtWhereItShowsAndFollowsThePointer) {
     camera->GetSpaceNode()->SetPosition({1, 2, 0});
-    const float usualScale = std::exchange(Gizmos::s_scale, 0.8f);
-    const auto toPixel = [&](const Vector3 &point) {
-        Vector2 pixel;
-        EXPECT_TRUE(camera->WorldToScreen(point, pixel, render::kBackBuffer));
-        return pixel;
-    };
     const struct {
         Gizmos::Index index;
         Vector3 part;   // in lengths of an axis
@@ -225,7 +325,7 @@ TEST_F(Shapes, GizmosAreCaughtWhereTheyShowAndFollowThePointer) {
         gizmo.GetNode()->SetWorldPosition(place);
         gizmo.Update(64);
         const float size = gizmo.GetNode()->GetScale().x;
-        const Vector2 start = toPixel(place + part * size), end = toPixel(place + pulled * size);
+        const Vector2 start = ToPixel(place + part * size), end = ToPixel(place + pulled * size);
         EXPECT_FALSE(gizmo.SnapTest(start)) << "it is hidden";
 
         gizmo.SetVisible(true);
@@ -238,7 +338,7 @@ TEST_F(Shapes, GizmosAreCaughtWhereTheyShowAndFollowThePointer) {
         gizmo.DoDragging(end, change);
         Vector3 moved = place + part * size;
         TransformPointAffine(moved, change);
-        EXPECT_LT((toPixel(moved) - end).Length(), 1.5f);
+        EXPECT_LT((ToPixel(moved) - end).Length(), 1.5f);
         Vector3 still = place;
         TransformPointAffine(still, change);
         EXPECT_EQ(still.IsEqual(place, 1e-3f), index != Gizmos::Move);
@@ -247,7 +347,6 @@ TEST_F(Shapes, GizmosAreCaughtWhereTheyShowAndFollowThePointer) {
         EXPECT_EQ(change.GetRow(0), Vector3(1, 0, 0));
         gizmo.SetVisible(false);
     }
-    Gizmos::s_scale = usualScale;
     EXPECT_EQ(scene->GetGizmo(3), nullptr);
     EXPECT_EQ(scene->GetGizmo(-1), nullptr);
 
