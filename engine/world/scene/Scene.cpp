@@ -138,8 +138,7 @@ void Scene::RemoveMovingNode(NodeMotion &motion) {
 void Scene::OnObjectEnter(ISpaceObject &object) {
     ISpaceNode &node = *object.GetSpaceNode();
     IVisibleObject *visible = object.GetVisibleObject();
-    if (visible && !g_worldSettings.sceneDetail && (node.GetFlag() & NodeFlag::kDetail))
-        visible->SetHidden(HiddenBy::kScene, true);
+    if (visible && !g_worldSettings.sceneDetail && (node.GetFlag() & NodeFlag::kDetail)) visible->SetVisible(false);
     node.EnableVisibilityEntry(true);
 
     IObjectMgr *manager = GetObjectMgr(object.GetTypeId());

@@ -45,7 +45,7 @@ Object *Hang(Object *object, const Transform &placement, ISpaceNode &parent) {
 
 void ApplyObjectAttributes(IVisibleObject &object, const EntityRecord &record) {
     if (!record.name.empty()) object.SetName(record.name.c_str());
-    if (record.flags & EntityFlag::kHidden) object.SetHidden(HiddenBy::kScene, true);
+    if (record.flags & EntityFlag::kHidden) object.SetVisible(false);
     if (record.renderLevel != 0) object.SetRenderLevel(record.renderLevel);
     ISpaceNode &node = *object.GetSpaceNode();
     node.SetBillboardType(record.billboard);

@@ -232,13 +232,10 @@ constexpr Attributes<PySpaceObject> kAttributes = {
     Property<GetName, SetName>("name", "Invalid value for space object name"),
 };
 
-// What scripts have set, whoever else hides it.
-bool IsSetVisible(const IVisibleObject &self) { return !(self.GetHiddenBy() & (HiddenBy::kOwner | HiddenBy::kScene)); }
-
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
     Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level"),
     Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
-    Property<IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible"),
+    Property<&IVisibleObject::IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible"),
     WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>(
         "enable_postprocess", nullptr,
         "False draws a model or an effect after the post-processing, which so leaves it sharp"),

@@ -15,12 +15,10 @@ enum class RenderPass : int { Opaque = 0, Transparent = 1 };
 
 // Who can hide a visible object. It is seen while none of them does, and each takes only his own word back.
 struct HiddenBy {
-    static constexpr uint8_t kOwner = 1;   // whoever made it, mostly a script
-    static constexpr uint8_t kScene = 2;   // its file or a trigger, until its owner or a group shows it
-    static constexpr uint8_t kGroup = 4;   // any of its groups
-    static constexpr uint8_t kBearer = 8;  // what it hangs under, as far as it inherits that
-    static constexpr uint8_t kLod = 16;    // it is too far away
-    static constexpr uint8_t kFading = 32; // nothing is left of it
+    static constexpr uint8_t kOrder = 1;  // the last SetVisible: a script's, its file's, a group's or a trigger's
+    static constexpr uint8_t kBearer = 2; // what it hangs under, as far as it inherits that
+    static constexpr uint8_t kLod = 4;    // it is too far away
+    static constexpr uint8_t kFading = 8; // nothing is left of it
     // By these it is in the way all the same.
     static constexpr uint8_t kLook = kLod | kFading;
 };
@@ -30,11 +28,12 @@ class IVisibleObject : public ISpaceObject {
 public:
     static constexpr int kLowestRenderLevel = -8, kHighestRenderLevel = 7;
 
-    // The owner's word.
+    // The last order counts, whoever gives it.
     virtual void SetVisible(bool visible) = 0;
     virtual void SetHidden(uint8_t by, bool hidden) = 0;
     virtual uint8_t GetHiddenBy() const = 0; // bits of HiddenBy
     bool IsVisible() const { return GetHiddenBy() == 0; }
+    bool IsSetVisible() const { return !(GetHiddenBy() & HiddenBy::kOrder); }
     // As Opacity::Set. Leaving the scene ends it, too.
     virtual void SetOpacity(const void *by, float share) = 0;
     virtual const Opacity &GetFading() const = 0;

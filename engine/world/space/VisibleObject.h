@@ -45,12 +45,7 @@ class VisibleObject : public SpaceObject<I> {
 public:
     IVisibleObject *GetVisibleObject() final { return this; }
 
-    void SetVisible(bool visible) final {
-        if (visible)
-            SetHidden(HiddenBy::kOwner | HiddenBy::kScene, false);
-        else
-            SetHidden(HiddenBy::kOwner, true);
-    }
+    void SetVisible(bool visible) final { SetHidden(HiddenBy::kOrder, !visible); }
     void SetHidden(uint8_t by, bool hidden) final {
         const uint8_t before = hiddenBy_;
         hiddenBy_ = uint8_t(hidden ? before | by : before & ~by);

@@ -158,7 +158,7 @@ class SceneModelEvent final : public TargetEvent {
         IModel *model = FindModel(scene);
         const ModelSkeletal *character = ModelSkeletal::Of(model);
         if (!model || (character && character->GetAnimPlayer().GetCurrentState().clock.IsPlaying())) return true;
-        model->SetHidden(HiddenBy::kScene, true);
+        model->SetVisible(false);
         return hasPlayed_ = false;
     }
     void Reset(Scene &scene, bool) override {
