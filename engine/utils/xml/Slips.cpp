@@ -1,10 +1,9 @@
 #include "engine/utils/xml/Slips.h"
 
+#include "engine/common/log/News.h"
 #include "engine/utils/xml/SlipList.h"
 
 #include <algorithm>
-#include <mutex>
-#include <set>
 
 namespace kivo::utils {
 
@@ -62,11 +61,7 @@ std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const
 std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
                                       std::span<const std::string_view> notNeeded) {
     std::vector<std::string> slips = ListSlips(element, notNeeded);
-    if (slips.empty()) return slips;
-    static std::mutex &lock = *new std::mutex;
-    static auto &told = *new std::set<std::pair<std::string, std::string>>;
-    const std::lock_guard guard(lock);
-    std::erase_if(slips, [&](const std::string &slip) { return !told.emplace(path, slip).second; });
+    std::erase_if(slips, [&](const std::string &slip) { return !common::IsNews(std::string(path) + ": " + slip); });
     return slips;
 }
 

@@ -271,6 +271,7 @@ bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {
     if (!element) return false;
     if (place.name) {
         element->SetAttribute(std::string(*place.name), std::string(text));
+        AddMarks(*FindAttribute(element, *place.name), kKnown); // it is not the author's
         return true;
     }
     TiXmlText *old = FindText(element);
