@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/math3d/Color.h"
+#include "engine/utils/xml/Slips.h"
 
 namespace kivo::world2d {
 
@@ -14,10 +15,18 @@ std::optional<XmlDoc> ReadDocumentFile(const char *path) {
     return file ? std::optional(game::ParseXmlDocument(file.get())) : std::nullopt;
 }
 
+void WarnOfSlips(const char *noun, const char *path, const XmlDoc &element) {
+    static constexpr std::string_view kNotNeeded[] = {".Version", ".Name"};
+    xml::WarnOfSlips(noun, path, element, kNotNeeded);
+}
+
 XmlDoc ReadElementOfFile(const char *path, const char *element, const char *noun) {
     const std::optional<XmlDoc> root = ReadDocumentFile(path);
     XmlDoc found = root ? root->FindChild(element) : XmlDoc();
-    if (!found) common::LogError("%s file %s %s failed!", noun, path, root ? "format" : "open");
+    if (!found) {
+        common::LogError("%s file %s %s failed!", noun, path, root ? "format" : "open");
+        if (root) WarnOfSlips(noun, path, *root);
+    }
     return found;
 }
 

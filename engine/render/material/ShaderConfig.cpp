@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IResFileSystem.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -16,10 +17,10 @@ ShaderConfig &ShaderConfig::Instance() {
 bool ShaderConfig::Open(const char *path) {
     const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path);
     if (!file) common::LogError("unable to open shader config %s", path);
-    return file && Parse({file->GetData(), file->GetSize()});
+    return file && Parse({file->GetData(), file->GetSize()}, path);
 }
 
-bool ShaderConfig::Parse(std::string_view bytes) {
+bool ShaderConfig::Parse(std::string_view bytes, const char *path) {
     utils::XmlDoc document;
     if (!document.LoadFromMemory(bytes)) return false;
 
@@ -35,6 +36,7 @@ bool ShaderConfig::Parse(std::string_view bytes) {
             effects->GetChildAttributeString({}, i, "Level" + std::to_string(++level), name, {});
         } while (!name.empty());
     }
+    xml::WarnOfSlips("shader config", path, document);
 
     std::lock_guard lock(lock_);
     names_.swap(names);

@@ -22,7 +22,7 @@ public:
 
     // Both replace the table. What is missing or does not parse leaves it as it was.
     bool Open(const char *path);
-    bool Parse(std::string_view bytes);
+    bool Parse(std::string_view bytes, const char *path = "in a text");
 
     // The full name to use at a level: the name itself at 0, the last one that is listed at all higher and at negative
     // levels. Nothing for a name without an entry.

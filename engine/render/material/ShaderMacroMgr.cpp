@@ -3,6 +3,7 @@
 #include "engine/common/NumberText.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/material/ShaderMacro.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::render {
@@ -24,8 +25,7 @@ void ShaderMacroMgr::Reset() {
 // --- Definitions
 
 bool ShaderMacroMgr::LoadMacros(std::string_view path) {
-    const utils::XmlDoc macros = xml::FindTop(game::LoadXmlDocument(path), "Macros");
-    if (!macros) return false;
+    const utils::XmlDoc document = game::LoadXmlDocument(path), macros = xml::FindTop(document, "Macros");
     Definitions definitions;
     for (int i = 0, count = macros->GetChildCount(); i < count; ++i) {
         const utils::XmlDoc macro = macros.GetChild({}, i);
@@ -35,7 +35,8 @@ bool ShaderMacroMgr::LoadMacros(std::string_view path) {
         for (size_t j = 0; j < values.size(); ++j) macro->GetChildAttributeString({}, int(j), "Value", values[j], {});
         definitions.emplace(std::move(name), std::move(values));
     }
-    return SetDefinitions(definitions);
+    xml::WarnOfSlips("shader macros", std::string(path).c_str(), document);
+    return macros && SetDefinitions(definitions);
 }
 
 bool ShaderMacroMgr::SetDefinitions(const Definitions &definitions) {
@@ -65,7 +66,8 @@ int32_t ShaderMacroMgr::GetMacroValues(std::string_view name, std::vector<std::s
 
 ShaderMacroMgr::Constants ShaderMacroMgr::ReadConstants() {
     Constants constants;
-    const utils::XmlDoc macros = xml::FindTop(game::LoadXmlDocument("common\\shader\\macro_const.xml"), "Macros");
+    static constexpr char kPath[] = "common\\shader\\macro_const.xml";
+    const utils::XmlDoc document = game::LoadXmlDocument(kPath), macros = xml::FindTop(document, "Macros");
     for (int i = 0, count = macros->GetChildCount(); i < count; ++i) {
         std::string name;
         int32_t value;
@@ -73,6 +75,7 @@ ShaderMacroMgr::Constants ShaderMacroMgr::ReadConstants() {
         macros->GetChildAttributeInt({}, i, "Value", value, 0);
         constants.emplace(std::move(name), value);
     }
+    xml::WarnOfSlips("shader macros", kPath, document);
     return constants;
 }
 

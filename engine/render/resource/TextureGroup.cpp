@@ -7,6 +7,7 @@
 #include "engine/render/resource/TextureGroupMgr.h"
 #include "engine/render/resource/TextureMgr.h"
 #include "engine/render/resource/TexturePart.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
@@ -32,24 +33,25 @@ int32_t TextureGroup::Load() {
     for (int i = 0; i < textures->GetChildCount(); ++i) AddTexture(textures.GetChild("", i));
     const utils::XmlDoc clips = root.FindChild("TextureGroup/Clips");
     for (int i = 0; i < clips->GetChildCount(); ++i) AddClip(clips.GetChild("", i));
+    static constexpr std::string_view kNotNeeded[] = {"TextureGroup.Version"};
+    xml::WarnOfSlips("TextureGroup", name, root, kNotNeeded);
     return 0;
 }
 
 void TextureGroup::AddTexture(const utils::XmlDoc &element) {
     const char *group = SharedObject::GetName().c_str();
     const std::string name = xml::String(element, "Name");
+    std::string path = xml::String(element, "Filename");
+    const bool isFromRoot = xml::Bool(element, "ResRootBase");
+    const math3d::Vector2 asked = xml::Vector2(element, "Size");
     if (textureNames_.contains(name))
         return common::LogWarning("[TextureGroup %s] TextureName %s duplicated!", group, name.c_str());
-    std::string path = xml::String(element, "Filename");
-    bool isFromRoot;
-    element->GetAttributeBool("", "ResRootBase", isFromRoot, false);
     if (!isFromRoot) {
         const std::string folder = framework::FolderOf(group);
         path = (folder.empty() ? ".\\" : folder) + path;
     }
     // Smaller levels would mix the clips that lie side by side.
     TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str(), {.mipLevels = 1});
-    const math3d::Vector2 asked = xml::Vector2(element, "Size");
     TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();
     textureNames_[name] = textures_.size();
@@ -59,6 +61,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
 void TextureGroup::AddClip(const utils::XmlDoc &element) {
     const char *group = SharedObject::GetName().c_str();
     const std::string name = xml::String(element, "Name"), textureName = xml::String(element, "TexName");
+    const math3d::Vector2 position = xml::Vector2(element, "Pos"), size = xml::Vector2(element, "Size");
     if (clipNames_.contains(name))
         return common::LogWarning("[TextureGroup %s] ClipName %s is duplicated!", group, name.c_str());
     const auto found = textureNames_.find(textureName);
@@ -68,7 +71,6 @@ void TextureGroup::AddClip(const utils::XmlDoc &element) {
                                   textureName.c_str());
     }
     const Texture &texture = textures_[found->second];
-    const math3d::Vector2 position = xml::Vector2(element, "Pos"), size = xml::Vector2(element, "Size");
     const float width = float(std::max(texture.size.width, 1)), height = float(std::max(texture.size.height, 1));
     const float left = position.x / width, top = position.y / height;
     const math3d::Rect part{left, top, left + size.x / width, top + size.y / height};

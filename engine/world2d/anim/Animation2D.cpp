@@ -1,6 +1,7 @@
 #include "engine/world2d/anim/Animation2D.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Text.h"
 #include "engine/world2d/XmlFiles.h"
 
 #include <algorithm>
@@ -58,10 +59,17 @@ void Animation2D::CountEnds(bool hasWrapped, bool isAtEnd) {
 
 // --- Files
 
-int32_t Animation2D::FlagsFromText(std::span<const FlagWord> words, const std::string &text) {
+// The words may stand side by side.
+int32_t Animation2D::ReadFlagWords(const XmlDoc &element, const char *attribute, std::span<const FlagWord> words,
+                                   const char *fallback) {
+    std::string text = xml::String(element, attribute, fallback);
     int32_t flags = 0;
-    for (const auto &[word, bits] : words)
-        if (text.find(word) != text.npos) flags |= bits;
+    for (const auto &[word, bits] : words) {
+        std::string rest = sys::ReplaceAllCopy(text, word, "|");
+        if (rest != text) flags |= bits;
+        text = std::move(rest);
+    }
+    if (text.find_first_not_of("| ,") != text.npos) element->Reject({}, attribute);
     return flags;
 }
 
@@ -72,20 +80,22 @@ std::string Animation2D::FlagsToText(std::span<const FlagWord> words, int32_t fl
     return text;
 }
 
-bool Animation2D::LoadFromDoc(const XmlDoc &element) {
+bool Animation2D::LoadFromDoc(const XmlDoc &element, const char *path) {
     DropKeys();
     if (xml::Name(element) != GetFormat().element) {
         LogError("%s", GetFormat().wrongElement);
         return false;
     }
     ReadKeys(element);
-    const auto cycle = std::ranges::find(kCycleWords, xml::String(element, "CycleType", "none"));
+    const std::string word = xml::String(element, "CycleType", "none");
+    const auto cycle = std::ranges::find(kCycleWords, word);
     if (cycle == std::end(kCycleWords)) {
-        LogError(kUnknownCycle);
+        LogError("%s \"%s\" (%s %s)", kUnknownCycle, word.c_str(), GetFormat().noun, path);
         return false;
     }
     cycleType = CycleType(cycle - kCycleWords);
     ReadFlags(element);
+    WarnOfSlips(GetFormat().noun, path, element);
     return true;
 }
 
@@ -104,10 +114,10 @@ bool Animation2D::SaveToDoc(const XmlDoc &element) const {
 
 bool Animation2D::LoadFromFile(const char *path) {
     const XmlDoc element = ReadElementOfFile(path, GetFormat().element, GetFormat().noun);
-    return element && LoadFromDoc(element);
+    return element && LoadFromDoc(element, path);
 }
 
-bool Animation2D::LoadFromString(const char *text) { return LoadFromDoc(ReadElementOfText(text)); }
+bool Animation2D::LoadFromString(const char *text) { return LoadFromDoc(ReadElementOfText(text), kText); }
 
 bool Animation2D::SaveToFile(const char *path) const {
     const XmlDoc element = MakeElementOfFile(GetFormat().element);

@@ -75,7 +75,8 @@ protected:
     virtual void WriteKeys(const utils::XmlDoc &element) const = 0;
     virtual void ReadFlags(const utils::XmlDoc &element) = 0;
     virtual void WriteFlags(const utils::XmlDoc &element) const = 0;
-    static int32_t FlagsFromText(std::span<const FlagWord> words, const std::string &text);
+    static int32_t ReadFlagWords(const utils::XmlDoc &element, const char *attribute, std::span<const FlagWord> words,
+                                 const char *fallback = "");
     static std::string FlagsToText(std::span<const FlagWord> words, int32_t flags);
 
     utils::PlayClock clock_;
@@ -83,7 +84,7 @@ protected:
 private:
     friend class SpaceNode2D;
 
-    bool LoadFromDoc(const utils::XmlDoc &element);
+    bool LoadFromDoc(const utils::XmlDoc &element, const char *path);
     bool SaveToDoc(const utils::XmlDoc &element) const;
     bool AdvanceNearEnd();
     void CountEnds(bool hasWrapped, bool isAtEnd);

@@ -23,7 +23,7 @@ const Animation2D::Format &SfxColor::GetFormat() const {
 }
 
 void SfxColor::ReadFlags(const utils::XmlDoc &element) {
-    attachType = FlagsFromText(kAttachWords, xml::String(element, "AttachType", "alpha|color"));
+    attachType = ReadFlagWords(element, "AttachType", kAttachWords, "alpha|color");
 }
 
 void SfxColor::WriteFlags(const utils::XmlDoc &element) const {

@@ -88,8 +88,8 @@ static constexpr FlagWord kAttachWords[] = {
     {"position", Track2D::AttachPosition}, {"scale", Track2D::AttachScale}, {"rotation", Track2D::AttachRotation}};
 
 void Track2D::ReadFlags(const utils::XmlDoc &element) {
-    accumType = FlagsFromText(kAccumWords, xml::String(element, "AccumType"));
-    attachType = FlagsFromText(kAttachWords, xml::String(element, "AttachType", "position|scale|rotation|"));
+    accumType = ReadFlagWords(element, "AccumType", kAccumWords);
+    attachType = ReadFlagWords(element, "AttachType", kAttachWords, "position|scale|rotation|");
 }
 
 void Track2D::WriteFlags(const utils::XmlDoc &element) const {

@@ -29,27 +29,33 @@ void Sprite2D::LoadFile(const char *path) {
     frequency_ = frameDuration_ = 0;
     const utils::XmlDoc root = ReadDocumentFile(path).value_or(utils::XmlDoc());
     if (!root) return LogError("Sprite %s open failed!", path);
-    const utils::XmlDoc sequence = root.FindChild("Sprite/Sequence");
-    if (!sequence) return;
-
-    const std::string groupPath = xml::String(sequence, "TextureFile");
-    const common::Held<render::ITextureGroup> group(common::g_interfaces.renderer->LoadTextureGroup(groupPath.c_str()));
-    for (int i = 0, count = group ? sequence->GetChildCount() : 0; i < count; ++i) {
-        const utils::XmlDoc frame = sequence.GetChild("", i);
-        ITexture *clip =
-            xml::Name(frame) == "Frame" ? group->GetClipByName(xml::String(frame, "Clip").c_str()) : nullptr;
-        if (clip && !AddFrame(GetFrameCount(), *clip))
-            LogWarning("the size of the %sth texture of %d is different from the size of sprite2d\n", groupPath.c_str(),
-                       i);
-    }
+    const utils::XmlDoc sprite = root.FindChild("Sprite"), sequence = sprite.FindChild("Sequence");
+    if (sequence) AddFrames(sequence);
+    const float length = xml::Float(sequence, "Time");
+    const bool loops = xml::Bool(sequence, "PlayOnce"); // it says the opposite, and files rely on that
+    WarnOfSlips("Sprite", path, sprite ? sprite : root);
+    if (!sequence) return LogError("Sprite %s format failed!", path);
     if (frames_.empty()) return LogError("sprite2d has no texture frame!");
-
-    float length;
-    sequence->GetAttributeFloat("", "Time", length, 0);
     if (length < kTolerance || !std::isfinite(length)) return LogError("the length of sprite2d cannot be negative!");
-    sequence->GetAttributeBool("", "PlayOnce", loops_, false); // it says the opposite, and files rely on that
+    loops_ = loops;
     frameDuration_ = length / float(frames_.size());
     frequency_ = 1000 / frameDuration_;
+}
+
+void Sprite2D::AddFrames(const utils::XmlDoc &sequence) {
+    const std::string path = xml::String(sequence, "TextureFile");
+    const common::Held<render::ITextureGroup> group(common::g_interfaces.renderer->LoadTextureGroup(path.c_str()));
+    int number = -1;
+    xml::ForEachChild(sequence, {}, [&](const utils::XmlDoc &frame) {
+        ++number;
+        if (xml::Name(frame) != "Frame") return;
+        const std::string name = xml::String(frame, "Clip");
+        ITexture *clip = group ? group->GetClipByName(name.c_str()) : nullptr;
+        if (group && !clip) frame->Reject({}, "Clip");
+        if (clip && !AddFrame(GetFrameCount(), *clip))
+            LogWarning("the size of the %sth texture of %d is different from the size of sprite2d\n", path.c_str(),
+                       number);
+    });
 }
 
 // --- Frames

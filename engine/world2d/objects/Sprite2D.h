@@ -3,6 +3,10 @@
 #include "engine/utils/curves/PlayClock.h"
 #include "engine/world2d/objects/ImageQuad2D.h"
 
+namespace kivo::utils {
+class XmlDoc;
+}
+
 namespace kivo::world2d {
 
 // Shows its frames one after the other, once it has a frequency and is told to play. It takes its size from the first
@@ -57,6 +61,7 @@ public:
 private:
     ~Sprite2D() override;
 
+    void AddFrames(const utils::XmlDoc &sequence);
     // False when it has another size.
     bool AddFrame(uint32_t index, render::ITexture &texture);
     void Advance(double time);

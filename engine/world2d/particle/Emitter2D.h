@@ -60,7 +60,7 @@ private:
     Particle2D MakeParticle(const Particle2D &origin);
     void UpdateParticles(float time);
     void OnFlush() override;
-    bool ReadDocument(const utils::XmlDoc &element);
+    bool ReadDocument(const utils::XmlDoc &element, const char *path);
     void WriteDocument(const utils::XmlDoc &element) const;
 
     std::vector<Particle2D> particles_;

@@ -13,22 +13,25 @@ using utils::XmlDoc;
 static constexpr char kElement[] = "Emiter";
 static constexpr size_t kLongestTextureName = 259;
 
-bool Emitter2D::ReadDocument(const XmlDoc &element) {
+bool Emitter2D::ReadDocument(const XmlDoc &element, const char *path) {
     ClearParticles();
     if (xml::Name(element) != kElement) {
         common::LogError("load EMITTER with not emiter file");
         return false;
     }
     const std::string textureName = xml::String(element, "Texture");
+    const EmitterSettings settings = EmitterSettings::Read(element);
     const render::TexturePtr texture = textureName.size() <= kLongestTextureName
                                            ? render::LoadRealTexture(textureName.c_str(), {.mipLevels = 1})
                                            : nullptr;
+    if (!texture) element->Reject({}, "Texture");
+    WarnOfSlips("emiter", path, element);
     if (!texture) {
         common::LogError("load texture error %s", textureName.c_str());
         return false;
     }
     SetTexture(*texture);
-    SetSettings(EmitterSettings::Read(element));
+    SetSettings(settings);
     Reset();
     return true;
 }
@@ -45,10 +48,10 @@ void Emitter2D::WriteDocument(const XmlDoc &element) const {
 
 bool Emitter2D::LoadFromFile(const char *path) {
     const XmlDoc element = ReadElementOfFile(path, kElement, "emiter");
-    return element && ReadDocument(element);
+    return element && ReadDocument(element, path);
 }
 
-bool Emitter2D::LoadFromString(const char *text) { return ReadDocument(ReadElementOfText(text)); }
+bool Emitter2D::LoadFromString(const char *text) { return ReadDocument(ReadElementOfText(text), kText); }
 
 bool Emitter2D::SaveToFile(const char *path) const {
     const XmlDoc element = MakeElementOfFile(kElement);
