@@ -2,39 +2,37 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
-#include "engine/game/IResFileSystem.h"
-#include "engine/render/material/XmlSerializer.h"
+#include "engine/game/ResourceFiles.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/postprocess/StageClasses.h"
+#include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::render {
 
 namespace {
 
 constexpr const char *kPath = "common\\pipeline\\pipeline.xml";
+// The last are for some classes of stages, or for those that are known.
+constexpr std::string_view kNotNeeded[] = {
+    "Pipeline.Version", "Pipeline.DefaultPipeline", ".scalar", "<Parameters>", ".id", ".input_format", "<Command>"};
 
-// Whatever their names.
-void ForEachChild(ISerializer &file, const char *parent, const auto &action) {
-    const ScopedChild list(file, parent);
-    for (int32_t index = 0, count = file.GetChildCount(); index < count; ++index) {
-        const ScopedChild child(file, index);
-        action();
-    }
-}
-
-void ReadTarget(ISerializer &element, PipelineTargets &targets) {
-    PipelineTargetDesc &desc = targets.Add(element.ReadText("id"));
-    const std::string format = element.ReadText("format");
+void ReadTarget(const utils::XmlDoc &element, PipelineTargets &targets) {
+    PipelineTargetDesc &desc = targets.Add(xml::String(element, "id"));
+    const std::string format = xml::String(element, "format");
     desc.format = ParseTargetFormat(format);
-    if (!desc.format) common::LogError("not support rt format: %s, auto reset to ARGB8", format.c_str());
-    desc.multisample = element.ReadBool("multisample", false);
-    desc.shareDepth = element.ReadBool("share_depth", false);
-    desc.bkColor = element.ReadWord(ParamValueType::Color, "bk_color", 0);
-    desc.scale = element.ReadFloat("scale");
-    desc.width = element.ReadFloat("width");
-    desc.height = element.ReadFloat("height");
-    if (element.ReadBool("container", false)) desc.container = std::make_unique<SceneContext>();
+    if (!desc.format) {
+        common::LogError("not support rt format: %s, auto reset to ARGB8", format.c_str());
+        element->Reject({}, "format");
+    }
+    desc.multisample = xml::Bool(element, "multisample");
+    desc.shareDepth = xml::Bool(element, "share_depth");
+    desc.bkColor = xml::Color32(element, "bk_color", 0);
+    desc.scale = xml::Float(element, "scale");
+    desc.width = xml::Float(element, "width");
+    desc.height = xml::Float(element, "height");
+    if (xml::Bool(element, "container")) desc.container = std::make_unique<SceneContext>();
 }
 
 } // namespace
@@ -55,21 +53,22 @@ bool PostProcessPipeline::ParseConfig() {
         common::LogError("Pipeline file is not found! %s", kPath);
         return false;
     }
-    XmlSerializer file;
-    if (!file.Open({bytes->GetData(), bytes->GetSize()})) {
+    const utils::XmlDoc document = game::ParseXmlDocument(bytes.get());
+    if (!document) {
         common::LogError("Pipeline file is damaged! %s", kPath);
         return false;
     }
 
-    const ScopedChild root(file, "Pipeline");
-    restoreSceneDepth_ = file.ReadBool("RestoreSceneDepth", false);
-    ForEachChild(file, "Setup", [&] { ReadTarget(file, targets_); });
-    ForEachChild(file, "CommandQueue", [&] {
-        std::unique_ptr<PipelineStage> stage = CreateStage(file.ReadText("class"));
-        if (!stage) return;
-        stage->Init(file);
+    const utils::XmlDoc root = xml::FindTop(document, "Pipeline");
+    restoreSceneDepth_ = xml::Bool(root, "RestoreSceneDepth");
+    xml::ForEachChild(root, "Setup", [&](const utils::XmlDoc &element) { ReadTarget(element, targets_); });
+    xml::ForEachChild(root, "CommandQueue", [&](const utils::XmlDoc &element) {
+        std::unique_ptr<PipelineStage> stage = CreateStage(xml::String(element, "class"));
+        if (!stage) return element->Reject({}, "class");
+        stage->Init(element);
         stages_.push_back(std::move(stage));
     });
+    xml::WarnOfSlips("Pipeline file", kPath, document, kNotNeeded);
     return true;
 }
 

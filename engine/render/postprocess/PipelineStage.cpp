@@ -2,17 +2,18 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
+#include "engine/framework/Text.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/material/EffectTechnique.h"
-#include "engine/render/material/ISerializer.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"
 #include "engine/render/target/RenderTargetMgr.h"
+#include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::render {
 
@@ -71,35 +72,45 @@ struct FilledPart {
 
 // --- Its commands
 
-void PipelineStage::Init(ISerializer &element) {
-    id_ = element.ReadText("id");
-    if (element.HasAttribute("input_format")) inputFormat_ = ParseTargetFormat(element.ReadText("input_format"));
-    uint32_t slot = 0;
-    for (int32_t index = 0, count = element.GetChildCount(); index < count; ++index) {
-        const std::string name = element.GetChildName(index);
-        const ScopedChild child(element, index);
-        if (name == "Parameters") ReadParameters(element);
-        if (name == "Command") ReadCommand(element, slot);
+void PipelineStage::Init(const utils::XmlDoc &element) {
+    id_ = xml::String(element, "id");
+    if (element->HasAttribute({}, "input_format")) {
+        inputFormat_ = ParseTargetFormat(xml::String(element, "input_format"));
+        if (!inputFormat_) element->Reject({}, "input_format");
     }
+    uint32_t slot = 0;
+    xml::ForEachChild(element, {}, [&](const utils::XmlDoc &child) {
+        const std::string name = xml::Name(child);
+        if (name == "Parameters") ReadParameters(child);
+        if (name == "Command") ReadCommand(child, slot);
+    });
 }
 
 // The kind, and a texture's slot, are those read last unless they are given.
-void PipelineStage::ReadCommand(ISerializer &element, uint32_t &slot) {
+void PipelineStage::ReadCommand(const utils::XmlDoc &element, uint32_t &slot) {
     PipelineCommandDesc command;
     if (!commands_.empty()) command.kind = commands_.back().kind;
-    for (const std::string text = element.ReadText("command"); const auto &[name, kind] : kKinds)
-        if (name == text) command.kind = kind;
-    command.targetName = element.ReadText("target");
-    command.rtNeedClear = element.ReadText("rt_need_clear") != "false";
-    command.materialFile = element.ReadText("material");
-    command.technique = element.ReadText("technique");
-
-    const ScopedChild textures(element, "Textures");
-    for (int32_t index = 0, count = element.GetChildCount(); index < count; ++index) {
-        const ScopedChild texture(element, index);
-        slot = element.ReadWord(ParamValueType::UInt, "sampler", slot);
-        if (slot < command.textureNames.size()) command.textureNames[slot] = element.ReadText("source");
+    if (const std::string name = xml::String(element, "command"); !name.empty()) {
+        const auto known = std::ranges::find(kKinds, name, [](const auto &row) { return row.first; });
+        known != std::end(kKinds) ? void(command.kind = known->second) : element->Reject({}, "command");
     }
+    command.targetName = xml::String(element, "target");
+    // Another spelling of "false" clears.
+    if (const std::string clears = xml::String(element, "rt_need_clear", "true"); clears == "false")
+        command.rtNeedClear = false;
+    else if (!sys::EqualsNoCase(clears, "true"))
+        element->Reject({}, "rt_need_clear");
+    command.materialFile = xml::String(element, "material");
+    command.technique = xml::String(element, "technique");
+
+    xml::ForEachChild(element, "Textures", [&](const utils::XmlDoc &texture) {
+        slot = xml::UInt(texture, "sampler", slot);
+        const std::string source = xml::String(texture, "source");
+        if (slot < command.textureNames.size())
+            command.textureNames[slot] = source;
+        else
+            texture->Reject({}, "sampler");
+    });
     commands_.push_back(std::move(command));
 }
 
@@ -278,7 +289,7 @@ bool PipelineStage::AreTargetsFit() {
     const auto find = [&](const std::string &name) {
         const PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
         if (!found && !std::exchange(missingReported_, true))
-            common::LogError("PipelineTarget %s not found", name.c_str());
+            common::LogError("PipelineTarget %s not found: the stage %s waits for it", name.c_str(), id_.c_str());
         return found;
     };
     for (const PipelineCommandDesc &command : commands_) {

@@ -5,9 +5,12 @@
 
 #include <array>
 
+namespace kivo::utils {
+class XmlDoc;
+}
+
 namespace kivo::render {
 
-class ISerializer;
 class RenderTarget;
 enum class StageOverride;
 struct PipelineTargetDesc;
@@ -42,7 +45,7 @@ public:
     // --- One of these three, once
 
     // From its element of the pipeline's file. Its shaders wait for Load.
-    virtual void Init(ISerializer &element);
+    virtual void Init(const utils::XmlDoc &element);
     // Its input to its output.
     bool InitAsCopy();
     // Blurs texture 0 into target 1, and texture 1 back into target 0. The targets are borrowed; it needs neither the
@@ -88,7 +91,7 @@ public:
     void ReleaseStageTargets();
 
 protected:
-    virtual void ReadParameters(ISerializer &) {}
+    virtual void ReadParameters(const utils::XmlDoc &) {}
     // For a command of the kind DrawGeometry.
     virtual std::unique_ptr<StageGeometry> CreateGeometry() const { return nullptr; }
     virtual void DrawGeometry(PipelineCommandDesc &) {}
@@ -115,7 +118,7 @@ protected:
 private:
     bool CanSwitch(bool on) { return (!on || Load()) && supported_; }
     void OnSwitched();
-    void ReadCommand(ISerializer &element, uint32_t &slot);
+    void ReadCommand(const utils::XmlDoc &element, uint32_t &slot);
     bool LoadMaterials();
     bool CheckSupport(auto canDraw);
     void CreateGeometries();

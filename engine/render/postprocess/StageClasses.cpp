@@ -6,10 +6,10 @@
 #include "engine/math3d/Angles.h"
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/material/IParamTable.h"
-#include "engine/render/material/ISerializer.h"
 #include "engine/render/postprocess/PipelineTargets.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
 #include "engine/utils/IUtils.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <cmath>
 
@@ -62,13 +62,11 @@ class DofDX final : public PipelineStage {
 };
 
 class GaussanBlur final : public PipelineStage {
-    void ReadParameters(ISerializer &element) override {
+    void ReadParameters(const utils::XmlDoc &element) override {
         kernelTexts_.clear();
-        const ScopedChild kernels(element, "Kernels");
-        for (int32_t index = 0, count = element.GetChildCount(); index < count; ++index) {
-            const ScopedChild entry(element, index);
-            for (const char *name : {"x", "y", "z", "w"}) kernelTexts_.push_back(element.ReadText(name));
-        }
+        xml::ForEachChild(element, "Kernels", [&](const utils::XmlDoc &entry) {
+            for (const char *name : {"x", "y", "z", "w"}) kernelTexts_.push_back(xml::String(entry, name));
+        });
     }
 
     void SetOffsets(float width, float height) override {
@@ -156,8 +154,8 @@ class Glow final : public PipelineStage {
 };
 
 class VolumetricFogStage final : public PipelineStage {
-    void Init(ISerializer &element) override {
-        scalar_ = element.ReadFloat("scalar");
+    void Init(const utils::XmlDoc &element) override {
+        scalar_ = xml::Float(element, "scalar");
         PipelineStage::Init(element);
     }
 

@@ -14,7 +14,7 @@
 namespace kivo::render {
 namespace {
 
-using testing::HasSubstr;
+using testing::ElementsAre, testing::HasSubstr;
 
 constexpr const char *kIn = PipelineFile::kInput, *kOut = PipelineFile::kOutput;
 
@@ -571,6 +571,42 @@ TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {
     renderer.AddBlurArea(0, 1, 0, 1);
     EXPECT_TRUE(renderer.SetRenderRate(0.5f));
     EXPECT_EQ(Seen(), "rg.. .g..");
+}
+
+TEST_F(Pipeline, ASlipInTheFileIsToldOnce) {
+    const auto stage = [](const std::string &attributes, const std::string &children = {}) {
+        return "<Pipeline><CommandQueue><S " + attributes + ">" + children + "</S></CommandQueue></Pipeline>";
+    };
+    const std::pair<std::string, std::string> cases[] = {
+        {"<Pipeline RestroeSceneDepth='true'/>", "Pipeline.RestroeSceneDepth means nothing here"},
+        {"<Pipeline><Steup><T id='T'/></Steup></Pipeline>", "<Steup> means nothing here"},
+        {"<Pipeline><Setup><T scael='1'/></Setup></Pipeline>", "T.scael means nothing here"},
+        {"<Pipeline><Setup><T scale='half'/></Setup></Pipeline>", "T.scale cannot be \"half\""},
+        {"<Pipeline><Setup><T format='ARGB9'/></Setup></Pipeline>", "T.format cannot be \"ARGB9\""},
+        {stage("class='Bse'"), "S.class cannot be \"Bse\""},
+        {stage("class='Base' input_format='ARGB61'"), "S.input_format cannot be \"ARGB61\""},
+        {stage("class='Base'", "<Comand/><Comand command='DrawQuad'/>"), "<Comand> means nothing here"},
+        {stage("class='Base'", "<Command command='DrawQud'/>"), "Command.command cannot be \"DrawQud\""},
+        {stage("class='Base'", "<Command rt_need_clear='no'/>"), "Command.rt_need_clear cannot be \"no\""},
+        {stage("class='Base'", "<Command tecnique='a'/>"), "Command.tecnique means nothing here"},
+        {stage("class='Base'", "<Command><Txtures><T sampler='1'/></Txtures></Command>"),
+         "<Txtures> means nothing here"},
+        {stage("class='Base'", "<Command><Textures><T sampler='8'/></Textures></Command>"),
+         "T.sampler cannot be \"8\""},
+        {stage("class='Base'", "<Command><Textures><T sorce='a'/></Textures></Command>"), "T.sorce means nothing here"},
+        {stage("class='GaussanBlur'", "<Parameters><Kernles><K x='1'/></Kernles></Parameters>"),
+         "<Kernles> means nothing here"},
+        {stage("class='VolumetricFog' scalar='half'"), "S.scalar cannot be \"half\""},
+    };
+    for (const auto &[wrong, line] : cases) {
+        log.Clear();
+        EXPECT_TRUE(Load(wrong) && Load(wrong));
+        const std::string told = "[WARNING] Pipeline file common\\pipeline\\pipeline.xml: ";
+        std::vector<std::string> lines;
+        for (const auto &each : log.Lines())
+            if (each.text.starts_with(told)) lines.push_back(each.text.substr(told.size()));
+        EXPECT_THAT(lines, ElementsAre(line));
+    }
 }
 
 } // namespace
