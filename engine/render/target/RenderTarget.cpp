@@ -269,14 +269,15 @@ uint64_t RenderTarget::GetMemorySize() const {
 }
 
 void RenderTarget::WriteReport(const utils::XmlDoc &entry) const {
+    const auto [left, top, right, bottom, nearest, farthest] = ToOwnPixels(GetArea());
     entry->SetAttributeString("", "name", name_);
     entry->SetAttributeString("", "size", sys::Format("%f (KB)", double(GetMemorySize()) / 1024));
     entry->SetAttributeInt("", "id", id_);
     entry->SetAttributeString("", "type", GetTypeName());
     if (!colors_.empty()) entry->SetAttributeString("", "format", GetFormat(*colors_[0]).ToString());
     entry->SetAttributeUInt("", "clear_state", uint32_t(clearState_));
-    entry->SetAttributeUInt("", "width", uint32_t(GetArea().width));
-    entry->SetAttributeUInt("", "height", uint32_t(GetArea().height));
+    entry->SetAttributeUInt("", "width", uint32_t(right - left));
+    entry->SetAttributeUInt("", "height", uint32_t(bottom - top));
     entry->SetAttributeString("", "depth_format", depth_ ? GetFormat(*depth_).ToString() : "0");
 }
 
