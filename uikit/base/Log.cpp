@@ -1,5 +1,6 @@
 #include "uikit/base/Log.h"
 
+#include "engine/common/log/News.h"
 #include "engine/framework/Format.h"
 
 #include <atomic>
@@ -29,6 +30,14 @@ void logWithLevel(int level, const char *format, ...) {
     kivo::sys::FormatInto(text, sizeof text, format, arguments);
     va_end(arguments);
     hook(level, text);
+}
+
+void logOnce(int level, const char *format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    const std::string line = kivo::sys::FormatList(format, arguments);
+    va_end(arguments);
+    if (kivo::common::IsNews(line)) logWithLevel(level, "%s", line.c_str());
 }
 
 } // namespace cocos2d

@@ -15,5 +15,7 @@ void setLogLevel(int level);
 
 // Any thread may call. A line is cut after 16381 characters.
 [[gnu::format(printf, 2, 3)]] void logWithLevel(int level, const char *format, ...);
+// For what is wrong in a file that is read again and again: each line comes once.
+[[gnu::format(printf, 2, 3)]] void logOnce(int level, const char *format, ...);
 
 } // namespace cocos2d

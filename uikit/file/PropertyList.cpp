@@ -28,7 +28,7 @@ std::string getText(pugi::xml_node element) {
 // Failure is sticky: after the first fault nothing more is read.
 class Reader {
 public:
-    const char *getFault() const { return _fault; }
+    const std::string &getFault() const { return _fault; } // empty for none
 
     Value read(pugi::xml_node element, int depth) {
         const std::string_view tag = element.name();
@@ -44,14 +44,14 @@ public:
     }
 
 private:
-    Value fail(const char *fault) {
-        _fault = fault;
+    Value fail(std::string fault) {
+        _fault = std::move(fault);
         return {};
     }
 
     Value readMap(pugi::xml_node element, int depth) {
         ValueMap map;
-        for (auto key = firstElement(element); key && !_fault; key = nextElement(nextElement(key))) {
+        for (auto key = firstElement(element); key && _fault.empty(); key = nextElement(nextElement(key))) {
             if (std::strcmp(key.name(), "key") != 0) return fail("a value has no key");
             map[getText(key)] = read(nextElement(key), depth);
         }
@@ -60,7 +60,7 @@ private:
 
     Value readVector(pugi::xml_node element, int depth) {
         ValueVector vector;
-        for (auto item = firstElement(element); item && !_fault; item = nextElement(item))
+        for (auto item = firstElement(element); item && _fault.empty(); item = nextElement(item))
             vector.push_back(read(item, depth));
         return Value(std::move(vector));
     }
@@ -72,11 +72,11 @@ private:
         double number = 0;
         const auto [rest, error] = std::from_chars(begin, end, number);
         if (!text.empty() && (error != std::errc() || rest != end || !std::isfinite(number)))
-            return fail("a number is none");
+            return fail("\"" + text + "\" is no number");
         return Value(number);
     }
 
-    const char *_fault = nullptr;
+    std::string _fault;
 };
 
 } // namespace
@@ -85,15 +85,15 @@ Value parsePropertyList(std::string_view text, const std::string &name) {
     pugi::xml_document document;
     const pugi::xml_parse_result parsed =
         document.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
-    const char *fault = parsed.description();
+    std::string fault = parsed.description();
     if (parsed) {
         const pugi::xml_node list = document.child("plist");
         Reader reader;
         Value value = reader.read(firstElement(list ? list : document.root()), 0);
         fault = reader.getFault();
-        if (!fault) return value;
+        if (fault.empty()) return value;
     }
-    logWithLevel(kLogError, "cocos2d: Cannot read the property list %s: %s", name.c_str(), fault);
+    logWithLevel(kLogError, "cocos2d: Cannot read the property list %s: %s", name.c_str(), fault.c_str());
     return {};
 }
 

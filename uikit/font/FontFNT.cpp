@@ -3,6 +3,7 @@
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/file/FileUtils.h"
+#include "uikit/file/KeyReader.h"
 #include "uikit/font/FontAtlas.h"
 #include "uikit/texture/TextureCache.h"
 
@@ -13,6 +14,7 @@ namespace cocos2d {
 namespace {
 
 constexpr std::string_view kBlanks = " \t\r";
+constexpr std::string_view kCountTags[] = {"chars", "kernings"}; // of the lines that follow
 
 // Up to the first of these characters, which goes too.
 std::string_view takeUntil(std::string_view &text, std::string_view ends) {
@@ -22,8 +24,7 @@ std::string_view takeUntil(std::string_view &text, std::string_view ends) {
 }
 
 // A tag, then key=value; a value with blanks stands in quotes.
-class Line {
-public:
+struct Line {
     explicit Line(std::string_view text) {
         auto skipBlanks = [&text] { text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size())); };
         skipBlanks();
@@ -32,57 +33,53 @@ public:
             const std::string_view key = takeUntil(text, "=");
             const bool isQuoted = text.starts_with('"');
             text.remove_prefix(isQuoted);
-            _values.emplace(key, takeUntil(text, isQuoted ? "\"" : kBlanks));
+            values.emplace(key, takeUntil(text, isQuoted ? "\"" : kBlanks));
         }
     }
 
-    std::string_view getText(std::string_view key) const {
-        const auto found = _values.find(key);
-        return found == _values.end() ? "" : found->second;
-    }
-    // 0 when it is not there. A fraction is dropped.
-    int getNumber(std::string_view key) {
-        const std::string_view text = getText(key);
-        int number = 0;
-        if (!text.empty())
-            isBroken |= std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc();
-        return number;
-    }
-
     std::string_view tag;
-    bool isBroken = false;
-
-private:
-    std::map<std::string_view, std::string_view> _values;
+    std::map<std::string_view, std::string_view> values;
 };
 
 bool isCode(int number) { return number >= 0 && number <= 0xFFFF; }
 
-void readLine(Line &line, BMFontConfiguration &font) {
-    auto number = [&line](std::string_view key) { return line.getNumber(key); };
+// False for a value that is no number. One that is not there is 0, and a fraction is dropped.
+bool readLine(const Line &line, const std::string &file, BMFontConfiguration &font) {
+    bool isSound = true;
+    KeyReader values(line.values, file);
+    auto number = [&](const char *key) {
+        const std::string_view text = values[key];
+        int number = 0;
+        if (text.empty() || std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc())
+            return number;
+        logWithLevel(kLogError, "cocos2d: %s: %s cannot be \"%s\"", file.c_str(), key, std::string(text).c_str());
+        isSound = false;
+        return 0;
+    };
     if (line.tag == "common") {
         font.lineHeight = number("lineHeight");
     } else if (line.tag == "page") {
-        font.pages[number("id")] = line.getText("file");
+        font.pages[number("id")] = values["file"];
     } else if (line.tag == "char" && isCode(number("id"))) {
         font.characters.push_back({number("id"), number("x"), number("y"), number("width"), number("height"),
                                    number("xoffset"), number("yoffset"), number("xadvance"), number("page")});
     } else if (line.tag == "kerning" && isCode(number("first")) && isCode(number("second"))) {
         font.kernings.push_back({number("first"), number("second"), number("amount")});
+    } else if (!std::ranges::count(kCountTags, line.tag)) {
+        for (const char *known : {"common", "page", "char", "kerning"})
+            if (line.tag != known && isMisspelt(line.tag, known)) tellMisspelt(line.tag, known, file);
     }
+    return isSound;
 }
 
 } // namespace
 
-std::optional<BMFontConfiguration> BMFontConfiguration::parse(std::string_view text) {
+std::optional<BMFontConfiguration> BMFontConfiguration::parse(std::string_view text, const std::string &file) {
     if (constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF"; text.starts_with(kByteOrderMark))
         text.remove_prefix(kByteOrderMark.size());
     BMFontConfiguration font;
-    while (!text.empty()) {
-        Line line(takeUntil(text, "\n"));
-        readLine(line, font);
-        if (line.isBroken) return {};
-    }
+    while (!text.empty())
+        if (!readLine(Line(takeUntil(text, "\n")), file, font)) return {};
     if (font.lineHeight <= 0 || font.pages.empty()) return {};
     return font;
 }
@@ -94,7 +91,7 @@ RefPtr<FontFNT> FontFNT::create(const std::string &fntFilePath) {
     };
     FileUtils &files = *FileUtils::getInstance();
     if (!files.isFileExist(fntFilePath)) return refuse("is missing");
-    auto configuration = BMFontConfiguration::parse(files.getStringFromFile(fntFilePath));
+    auto configuration = BMFontConfiguration::parse(files.getStringFromFile(fntFilePath), fntFilePath);
     if (!configuration) return refuse("is broken");
 
     const RefPtr font = makeRef<FontFNT>(std::move(*configuration));

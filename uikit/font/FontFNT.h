@@ -22,8 +22,8 @@ struct BMFontConfiguration {
     };
 
     // Nothing without a line height or a page, and for a value that is no number. Characters and pairs beyond U+FFFF
-    // are left out.
-    static std::optional<BMFontConfiguration> parse(std::string_view text);
+    // are left out. The log names what is wrong in `file`.
+    static std::optional<BMFontConfiguration> parse(std::string_view text, const std::string &file);
 
     int lineHeight = 0;
     std::map<int, std::string> pages;

@@ -41,7 +41,8 @@ void ActionTimeline::startWithTarget(Node *target) {
         if (const auto found = byName.find(track.node); found != byName.end())
             _bindings.push_back({&track, found->second == target ? nullptr : found->second});
         else
-            logWithLevel(kLogError, "cocos2d: ActionTimeline: no node is named \"%s\"", track.node.c_str());
+            logOnce(kLogError, "cocos2d: ActionTimeline: the layout %s: no node is named \"%s\"",
+                    _tracks->layout.c_str(), track.node.c_str());
     if (_play.hasBegun) apply();
 }
 

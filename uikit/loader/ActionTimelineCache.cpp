@@ -36,7 +36,7 @@ ActionTimeline *ActionTimelineCache::createAction(const std::string &filename) {
 std::shared_ptr<const TimelineTracks> ActionTimelineCache::getTracks(const std::string &fullPath,
                                                                      const schema::Timeline *source) {
     std::shared_ptr<const TimelineTracks> &tracks = _timelines[fullPath];
-    if (!tracks) tracks = std::make_shared<TimelineTracks>(TimelineTracks::read(source));
+    if (!tracks) tracks = std::make_shared<TimelineTracks>(TimelineTracks::read(source, fullPath));
     return tracks;
 }
 

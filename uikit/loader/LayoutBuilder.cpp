@@ -17,6 +17,7 @@
 #include <layout_generated.h>
 
 #include <ranges>
+#include <set>
 
 namespace cocos2d {
 
@@ -91,6 +92,16 @@ void playWaitingTimelines(Node &root) {
             node->setUserObject(nullptr);
             play(*waiting, *node);
         }
+}
+
+// A widget beside one that is not there is not placed.
+void checkNeighbours(const schema::Node &parent, const std::string &layout) {
+    std::set<std::string_view> names;
+    for (const schema::Node *child : *parent.children()) names.insert(view(child->name()));
+    for (const schema::Node *child : *parent.children())
+        if (const std::string_view name = view(child->relativeTo()); !name.empty() && !names.contains(name))
+            logOnce(kLogError, "cocos2d: CSLoader: the layout %s: relativeTo names \"%s\", which is not there",
+                    layout.c_str(), child->relativeTo()->c_str());
 }
 
 // The classes that are no widgets.
@@ -194,10 +205,12 @@ Node *LayoutBuilder::buildTree(const schema::Node &source) {
         node = nullptr;
     if (node) {
         readFields(source, *node);
-        if (source.children())
+        if (source.children()) {
             for (const schema::Node *childSource : *source.children())
                 if (Node *child = buildTree(*childSource))
                     node->addChild(child, child->getLocalZOrder(), child->getName());
+            if (!_failure) checkNeighbours(source, _chain.back());
+        }
         readLastFields(source, *node);
     }
     --_depth;
@@ -209,14 +222,16 @@ Node *LayoutBuilder::createNode(const schema::Node &source) {
     if (className == "ProjectNode") {
         const std::string file(view(source.file()));
         if (const auto form = LayoutFile::getFormOf(file)) return createNested(file, *form);
-        logWithLevel(kLogError, "cocos2d: CSLoader: \"%s\" is not the name of a layout", file.c_str());
+        logOnce(kLogError, "cocos2d: CSLoader: the layout %s: \"%s\" is not the name of a layout",
+                _chain.back().c_str(), file.c_str());
         return nullptr;
     }
     for (const auto &[name, create] : kPlainClasses)
         if (name == className) return create(source);
     Ref *object = ObjectFactory::getInstance()->createObject(className);
     if (Node *node = object ? as<Node>(*object) : nullptr) return node;
-    logWithLevel(kLogError, "cocos2d: CSLoader: the class \"%s\" is unknown", source.classname()->c_str());
+    logOnce(kLogError, "cocos2d: CSLoader: the layout %s: the class \"%s\" is unknown", _chain.back().c_str(),
+            source.classname()->c_str());
     return Node::create();
 }
 

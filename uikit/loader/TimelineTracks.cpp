@@ -24,8 +24,8 @@ double blendColors(double from, double to, double part) {
 
 } // namespace
 
-TimelineTracks TimelineTracks::read(const schema::Timeline *source) {
-    TimelineTracks timeline;
+TimelineTracks TimelineTracks::read(const schema::Timeline *source, const std::string &layout) {
+    TimelineTracks timeline{layout};
     if (source) timeline.duration = std::max(source->duration(), 0);
     if (!source || !source->tracks()) return timeline;
     for (const schema::Track *each : *source->tracks()) {
@@ -33,7 +33,8 @@ TimelineTracks TimelineTracks::read(const schema::Timeline *source) {
         const char *property = flatbuffers::GetCstring(each->property());
         Track track{each->node()->str(), findAnimatedField(property)};
         if (!track.field.set) {
-            logWithLevel(kLogError, "cocos2d: CSLoader: a timeline cannot move \"%s\"", property);
+            logOnce(kLogError, "cocos2d: CSLoader: the layout %s: a timeline cannot move \"%s\"", layout.c_str(),
+                    property);
             continue;
         }
         for (const schema::Key *key : *each->keys())

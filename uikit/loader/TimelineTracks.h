@@ -27,9 +27,10 @@ struct TimelineTracks {
     };
 
     // Null has no tracks and no duration. A track whose property is unknown is logged and left out.
-    static TimelineTracks read(const schema::Timeline *source);
+    static TimelineTracks read(const schema::Timeline *source, const std::string &layout);
 
-    int duration = 0; // frames
+    std::string layout; // its path
+    int duration = 0;   // frames
     std::vector<Track> tracks;
 };
 

@@ -1,6 +1,7 @@
 #include "uikit/particle/ParticleConfig.h"
 
 #include "uikit/base/Utils.h"
+#include "uikit/file/KeyReader.h"
 
 namespace cocos2d {
 
@@ -31,13 +32,16 @@ constexpr std::pair<const char *, float Color4F::*> kChannels[] = {
 
 } // namespace
 
-std::optional<ParticleFile> ParticleFile::parse(const ValueMap &list) {
-    ParticleFile file{.maxParticles = findValue(list, "maxParticles").asInt(),
-                      .textureFileName = findValue(list, "textureFileName").asString()};
-    if (list.empty() || file.maxParticles < 0 || file.maxParticles > kMaxParticles) return {};
+std::optional<ParticleFile> ParticleFile::parse(const ValueMap &list, const std::string &file) {
+    KeyReader keys(list, file);
+    ParticleFile particles{.maxParticles = keys["maxParticles"].asInt(),
+                           .textureFileName = keys["textureFileName"].asString()};
+    if (list.empty() || particles.maxParticles < 0 || particles.maxParticles > kMaxParticles) return {};
 
-    auto read = [&list](const std::string &key, const std::string &otherKey = {}) {
-        const float number = findValue(list, list.contains(key) || otherKey.empty() ? key : otherKey).asFloat();
+    auto read = [&keys](const std::string &key, const std::string &otherKey = {}) {
+        Value value = keys[key];
+        if (value.isNull() && !otherKey.empty()) value = keys[otherKey];
+        const float number = value.asFloat();
         return std::isfinite(number) ? number : 0;
     };
     auto readColor = [&read](const std::string &key, Color4F &color, Color4F &variance) {
@@ -47,7 +51,7 @@ std::optional<ParticleFile> ParticleFile::parse(const ValueMap &list) {
         }
     };
 
-    ParticleConfig &config = file.config;
+    ParticleConfig &config = particles.config;
     for (const NumberKey &number : kNumbers) {
         config.*number.value = read(number.key);
         config.*number.variance = read(std::string(number.key) + "Variance", number.shortVarianceKey);
@@ -57,9 +61,9 @@ std::optional<ParticleFile> ParticleFile::parse(const ValueMap &list) {
     config.duration = read("duration");
     config.gravity = {read("gravityx"), read("gravityy")};
     config.posVar = {read("sourcePositionVariancex"), read("sourcePositionVariancey")};
-    config.blendFunc = {utils::toHalBlendFactor(findValue(list, "blendFuncSource").asInt()),
-                        utils::toHalBlendFactor(findValue(list, "blendFuncDestination").asInt())};
-    return file;
+    config.blendFunc = {utils::toHalBlendFactor(keys["blendFuncSource"].asInt()),
+                        utils::toHalBlendFactor(keys["blendFuncDestination"].asInt())};
+    return particles;
 }
 
 } // namespace cocos2d

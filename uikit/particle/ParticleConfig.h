@@ -34,8 +34,8 @@ struct ParticleFile {
     // Some 40 MB.
     static constexpr int kMaxParticles = 250000;
 
-    // None for an empty list, and for a count below 0 or above the limit.
-    static std::optional<ParticleFile> parse(const ValueMap &list);
+    // None for an empty list, and for a count below 0 or above the limit. The log names what is misspelt in `file`.
+    static std::optional<ParticleFile> parse(const ValueMap &list, const std::string &file);
 
     int maxParticles = 0;
     ParticleConfig config;

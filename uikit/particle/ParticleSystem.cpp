@@ -23,7 +23,7 @@ bool ParticleSystem::initWithFile(const std::string &file) {
 }
 
 bool ParticleSystem::initWithDictionary(const ValueMap &list, const std::string &file) {
-    const std::optional<ParticleFile> parsed = ParticleFile::parse(list);
+    const std::optional<ParticleFile> parsed = ParticleFile::parse(list, file);
     if (!parsed) {
         logWithLevel(kLogError, "cocos2d: Particle system: %s is no particle file, or its count is absurd",
                      file.c_str());

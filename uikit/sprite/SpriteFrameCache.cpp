@@ -33,7 +33,7 @@ void SpriteFrameCache::addSpriteFramesWithFile(const std::string &plist) {
     FileUtils &files = *FileUtils::getInstance();
     const std::string fullPath = files.fullPathForFilename(plist);
     if (_loadedSheets.contains(fullPath)) return;
-    const std::optional<SpriteSheet> sheet = SpriteSheet::parse(Value(files.getValueMapFromFile(plist)));
+    const std::optional<SpriteSheet> sheet = SpriteSheet::parse(files.getValueMapFromFile(plist), plist);
     if (!sheet) return logWithLevel(kLogError, "cocos2d: SpriteFrameCache: %s is no sheet", plist.c_str());
     const Director &director = *Director::getInstance();
     Texture2D *texture = director.getTextureCache()->addImage(getPictureOf(*sheet, plist));

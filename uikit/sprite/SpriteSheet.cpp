@@ -1,5 +1,8 @@
 #include "uikit/sprite/SpriteSheet.h"
 
+#include "uikit/base/Log.h"
+#include "uikit/file/KeyReader.h"
+
 #include <charconv>
 
 namespace cocos2d {
@@ -29,22 +32,28 @@ bool scanPair(const Value &value, float &first, float &second) {
     return value.isNull() || scan(value, "{#,#}", {&first, &second});
 }
 
-bool readFrame(const Value &entry, SpriteSheet::Frame &frame) {
+bool readFrame(KeyReader<ValueMap> entry, SpriteSheet::Frame &frame) {
+    const Value rect = entry["frame"], offset = entry["offset"], sourceSize = entry["sourceSize"];
     auto &[origin, size] = frame.rect;
-    if (!scan(entry["frame"], "{{#,#},{#,#}}", {&origin.x, &origin.y, &size.width, &size.height})) return false;
     frame.rotated = entry["rotated"].asBool();
+    if (!scan(rect, "{{#,#},{#,#}}", {&origin.x, &origin.y, &size.width, &size.height})) return false;
     frame.sourceSize = size;
-    return size.width >= 0 && size.height >= 0 && scanPair(entry["offset"], frame.offset.x, frame.offset.y) &&
-           scanPair(entry["sourceSize"], frame.sourceSize.width, frame.sourceSize.height);
+    return size.width >= 0 && size.height >= 0 && scanPair(offset, frame.offset.x, frame.offset.y) &&
+           scanPair(sourceSize, frame.sourceSize.width, frame.sourceSize.height);
 }
 
 } // namespace
 
-std::optional<SpriteSheet> SpriteSheet::parse(const Value &list) {
-    if (list["frames"].getType() != Value::Type::MAP) return std::nullopt;
-    SpriteSheet sheet{list["metadata"]["textureFileName"].asString()};
-    for (const auto &[name, entry] : list["frames"].asValueMap())
-        if (!readFrame(entry, sheet.frames.emplace_back(Frame{name}))) return std::nullopt;
+std::optional<SpriteSheet> SpriteSheet::parse(const ValueMap &list, const std::string &file) {
+    KeyReader keys(list, file);
+    const Value frames = keys["frames"], metadata = keys["metadata"];
+    if (frames.getType() != Value::Type::MAP) return std::nullopt;
+    SpriteSheet sheet{KeyReader(metadata.asValueMap(), file)["textureFileName"].asString()};
+    for (const auto &[name, entry] : frames.asValueMap()) {
+        if (readFrame({entry.asValueMap(), file}, sheet.frames.emplace_back(Frame{name}))) continue;
+        logWithLevel(kLogError, "cocos2d: %s: the frame \"%s\" is broken", file.c_str(), name.c_str());
+        return std::nullopt;
+    }
     return sheet;
 }
 

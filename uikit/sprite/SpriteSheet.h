@@ -20,8 +20,8 @@ struct SpriteSheet {
         Size sourceSize;
     };
 
-    // Nothing when there are no `frames`, or one of them is broken.
-    static std::optional<SpriteSheet> parse(const Value &list);
+    // Nothing when there are no `frames`, or one of them is broken. The log names what is wrong in `file`.
+    static std::optional<SpriteSheet> parse(const ValueMap &list, const std::string &file);
 
     std::string textureFileName; // may be empty
     std::vector<Frame> frames;

@@ -10,6 +10,7 @@ std::vector<std::string> FuzzSeeds() {
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
-    if (auto parsed = cocos2d::BMFontConfiguration::parse({reinterpret_cast<const char *>(input.data()), input.size()}))
+    if (auto parsed =
+            cocos2d::BMFontConfiguration::parse({reinterpret_cast<const char *>(input.data()), input.size()}, "fuzz"))
         cocos2d::FontFNT(std::move(*parsed)).getKerning(97, 98);
 }

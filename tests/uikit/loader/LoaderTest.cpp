@@ -1,5 +1,6 @@
 #include "tests/uikit/loader/LayoutFixture.h"
 #include "uikit/event/EventDispatcher.h"
+#include "uikit/loader/ActionTimeline.h"
 #include "uikit/node/LayerColor.h"
 #include "uikit/particle/ParticleSystemQuad.h"
 #include "uikit/richtext/RichText.h"
@@ -207,6 +208,35 @@ TEST_F(LoaderTest, AnUnknownClassKeepsItsChildrenAndABadNestedLayoutIsLeftOut) {
     EXPECT_TRUE(find<Slider>(root, "kept"));
     EXPECT_EQ(logged("\"Armature\" is unknown"), 1);
     EXPECT_EQ(logged("self.json is nested in itself"), 2);
+}
+
+TEST_F(LoaderTest, ANameThatLeadsNowhereIsToldOfItsFileOnce) {
+    const std::pair<std::string, std::string> slips[] = {
+        {R"("classname": "Slider")", R"("classname": "Silder")"},
+        {R"("relativeTo": "image")", R"("relativeTo": "imgae")"},
+        {R"("property": "percent")", R"("property": "precent")"},
+        {R"("node": "sprite")", R"("node": "spirte")"},
+        {R"("file": "nested.json")", R"("file": "nested.jsn")"},
+    };
+    FileUtils::getInstance()->addSearchPath("ui");
+    for (int number = 0; const auto &[right, wrong] : slips) {
+        std::string layout = kivo::tests::kLayoutWithEverything;
+        layout.replace(layout.find(right), right.size(), wrong);
+        const std::string file = "ui/slip" + std::to_string(number++) + ".json";
+        writeLayout(file, layout);
+        log.clear();
+        for (int time = 0; time < 2; ++time) {
+            Node *root = CSLoader::createNode(file);
+            root->runAction(CSLoader::createTimeline(file));
+        }
+        const std::string word = wrong.substr(wrong.rfind(' ') + 1);
+        EXPECT_EQ(std::ranges::count_if(log,
+                                        [&](const std::string &line) {
+                                            return line.find(file) != line.npos && line.find(word) != line.npos;
+                                        }),
+                  1)
+            << wrong;
+    }
 }
 
 TEST_F(LoaderTest, ASmallFileCannotBuildMillionsOfNodes) {

@@ -11,5 +11,5 @@ std::vector<std::string> FuzzSeeds() {
 void FuzzOne(std::span<const uint8_t> input) {
     using namespace cocos2d;
     ParticleFile::parse(
-        parsePropertyList({reinterpret_cast<const char *>(input.data()), input.size()}, "fuzz").asValueMap());
+        parsePropertyList({reinterpret_cast<const char *>(input.data()), input.size()}, "fuzz").asValueMap(), "fuzz");
 }

@@ -11,7 +11,8 @@ std::vector<std::string> FuzzSeeds() {
 
 void FuzzOne(std::span<const uint8_t> input) {
     const auto sheet = cocos2d::SpriteSheet::parse(
-        cocos2d::parsePropertyList({reinterpret_cast<const char *>(input.data()), input.size()}, "fuzz"));
+        cocos2d::parsePropertyList({reinterpret_cast<const char *>(input.data()), input.size()}, "fuzz").asValueMap(),
+        "fuzz");
     if (!sheet) return;
     for (const auto &frame : sheet->frames)
         if (!(frame.rect.size.width >= 0 && std::isfinite(frame.rect.origin.x) && std::isfinite(frame.offset.y)))
