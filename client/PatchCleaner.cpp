@@ -57,10 +57,11 @@ void CleanEntry(const XmlDoc &entry, const std::function<std::string(const char 
 void CleanPatches(const XmlDoc &config, const std::function<std::string(const char *key)> &getVersion) {
     bool isEnabled;
     config->GetAttributeBool("patch_cleaner", "Enable", isEnabled, false);
-    if (!isEnabled) return;
     for (int i = 0; i < config->GetChildCount("patch_cleaner"); ++i) {
         XmlDoc entry = config.GetChild("patch_cleaner", i);
-        if (GetText(entry, {}, "platform").find("WIN32") != std::string::npos) CleanEntry(entry, getVersion);
+        const bool isMeant = GetText(entry, {}, "platform").find("WIN32") != std::string::npos;
+        if (isEnabled && isMeant) CleanEntry(entry, getVersion);
+        entry->Skip({}); // what is for others, or for the next patch, is no slip
     }
 }
 

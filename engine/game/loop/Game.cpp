@@ -13,7 +13,7 @@
 #include "engine/game/record/RenderRecordData.h"
 #include "engine/loading/RecordData.h"
 #include "engine/toolkit/KivoWindow.h"
-#include "engine/utils/xml/XmlDoc.h"
+#include "engine/utils/xml/Slips.h"
 
 #include <algorithm>
 #include <limits>
@@ -80,11 +80,35 @@ bool Game::Init() {
     return params_.loader && params_.loader->LoadModules() && InitGame();
 }
 
+// Those of modules that not every game loads, and what is read only where another setting asks for it.
+static constexpr std::string_view kSettingsOfSomeGames[] = {"<configfiles>",
+                                                            "<network>",
+                                                            "<voice>",
+                                                            "<world>",
+                                                            "<zidaruz>",
+                                                            ".DeviceSyncSpan",
+                                                            ".EffectCache",
+                                                            ".EnableDepthShadow",
+                                                            ".EnableESM",
+                                                            ".FileName",
+                                                            ".Level",
+                                                            ".ObjectMemory",
+                                                            ".OldFileName",
+                                                            ".Port",
+                                                            ".RecordCatchUp",
+                                                            ".RecordDebug",
+                                                            ".Replace",
+                                                            ".ShadowMapFarClipZ",
+                                                            ".ShadowMapLightDistanceOffset",
+                                                            ".ShadowMapNearClipZ",
+                                                            ".ShowLogWindow"};
+
 void Game::OnStarted() {
     LogPrint(LogLevel::Info, "Initialization completed successfully!");
     LogPrint(LogLevel::Info, "%s", "");
     PostToWindow(GameMessage::StartResult, std::make_shared<bool>(true));
     InterfaceMgr::Instance().Register("Config", nullptr);
+    if (params_.config) xml::WarnOfSlips("Settings in", "kivo.xml", *params_.config, kSettingsOfSomeGames);
     params_.config.reset();
     recorder_->EndFrame(); // what the scripts' start has read belongs to frame 0
     loop_.Start();
