@@ -165,7 +165,7 @@ BXmlValue BXmlDecoder::FindAttribute(const Node &node, std::string_view name, ui
     const std::span attributes = GetAttributes(node);
     const auto found = std::ranges::lower_bound(attributes, name, {}, [&](const Attribute &a) { return GetName(a); });
     if (found == attributes.end() || GetName(*found) != name) return {};
-    found->marks |= marks;
+    AddMarks(*found, marks);
     return GetValue(*found);
 }
 

@@ -50,6 +50,11 @@ public:
         mutable uint32_t marks : kMarkBits;
         uint32_t value; // offset in the file
     };
+    // To a Node or an Attribute. Writes only what is new: reading would be a tenth slower.
+    template <class Part>
+    static void AddMarks(const Part &part, uint32_t marks) {
+        if (marks & ~part.marks) part.marks |= marks;
+    }
 
     static bool HasMagic(std::string_view bytes);
 

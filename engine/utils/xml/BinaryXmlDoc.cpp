@@ -85,19 +85,19 @@ void BinaryXmlDoc::Clear() {
 const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlPlace &place) const {
     const Node *node =
         FollowXmlPath<const Node *>(node_, place.path, nullptr, [this](const Node *parent, std::string_view name) {
-            parent->marks |= kKnown;
+            BXmlDecoder::AddMarks(*parent, kKnown);
             const Node *child = decoder_->FindChildNode(*parent, name);
-            if (child) child->marks |= kKnown;
+            if (child) BXmlDecoder::AddMarks(*child, kKnown);
             return child;
         });
     if (!node || place.child == XmlPlace::kElement) return node;
-    node->marks |= kKnown;
+    BXmlDecoder::AddMarks(*node, kKnown);
     return place.child < 0 ? nullptr : decoder_->GetChildNode(*node, uint64_t(place.child));
 }
 
 XmlDoc BinaryXmlDoc::MakeHandle(const Node *node) const {
     if (!node) return {};
-    node->marks |= kReached;
+    BXmlDecoder::AddMarks(*node, kReached);
     return XmlDoc(Handles().Alloc(decoder_, node));
 }
 
@@ -108,14 +108,14 @@ XmlDoc BinaryXmlDoc::FindChild(std::string_view path) const { return MakeHandle(
 int BinaryXmlDoc::GetChildCount(std::string_view path) const {
     const Node *node = Find({path});
     if (!node) return 0;
-    node->marks |= kKnown;
+    BXmlDecoder::AddMarks(*node, kKnown);
     return int(node->childCount);
 }
 
 XmlValue BinaryXmlDoc::FindValue(const XmlPlace &place) const {
     const Node *node = Find(place);
     if (!node) return {};
-    node->marks |= kKnown;
+    BXmlDecoder::AddMarks(*node, kKnown);
     return XmlValue(place.name ? decoder_->FindAttribute(*node, *place.name, kKnown) : decoder_->GetValue(*node));
 }
 
@@ -125,7 +125,7 @@ void BinaryXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
     if (place.name)
         decoder_->FindAttribute(*node, *place.name, marks);
     else
-        node->marks |= marks;
+        BXmlDecoder::AddMarks(*node, marks);
 }
 
 void BinaryXmlDoc::CollectSlips(SlipList &out) const {
