@@ -56,6 +56,16 @@ bool EndsWithNoCase(std::string_view text, std::string_view suffix) {
     return text.size() >= suffix.size() && EqualsNoCase(text.substr(text.size() - suffix.size()), suffix);
 }
 
+bool IsMisspelt(std::string_view word, std::string_view known) {
+    if (EqualsNoCase(word, known)) return word != known;
+    const auto same = size_t(std::ranges::mismatch(word, known).in1 - word.begin());
+    word.remove_prefix(same), known.remove_prefix(same);
+    while (!word.empty() && !known.empty() && word.back() == known.back())
+        word.remove_suffix(1), known.remove_suffix(1);
+    const bool areSwapped = word.size() == 2 && known.size() == 2 && word[0] == known[1] && word[1] == known[0];
+    return areSwapped || std::max(word.size(), known.size()) == 1;
+}
+
 void ReplaceAll(std::string &text, std::string_view search, std::string_view replacement) {
     text = ReplaceAllCopy(text, search, replacement);
 }

@@ -29,6 +29,10 @@ bool StartsWithNoCase(std::string_view text, std::string_view prefix);
 bool EndsWith(std::string_view text, std::string_view suffix);
 bool EndsWithNoCase(std::string_view text, std::string_view suffix);
 
+// Whether the word is the known one but for a slip: in capitals, or in one letter that is missing, added, another, or
+// in its neighbour's place.
+bool IsMisspelt(std::string_view word, std::string_view known);
+
 // Every occurrence from the left; what was put in is not searched again. An empty search text changes nothing.
 void ReplaceAll(std::string &text, std::string_view search, std::string_view replacement);
 std::string ReplaceAllCopy(std::string_view text, std::string_view search, std::string_view replacement);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/framework/Text.h"
+
 #include <algorithm>
 #include <string>
 #include <string_view>
@@ -7,8 +9,6 @@
 
 namespace cocos2d {
 
-// In capitals, or in one letter that is missing, added, another, or in its neighbour's place.
-bool isMisspelt(std::string_view word, std::string_view known);
 // A warning, once for each file.
 void tellMisspelt(std::string_view word, std::string_view known, const std::string &file);
 
@@ -23,7 +23,8 @@ public:
         for (const std::string &known : _asked)
             if (!_map.contains(known))
                 for (const auto &[key, value] : _map)
-                    if (isMisspelt(key, known) && !std::ranges::count(_asked, key)) tellMisspelt(key, known, _file);
+                    if (kivo::sys::IsMisspelt(key, known) && !std::ranges::count(_asked, key))
+                        tellMisspelt(key, known, _file);
     }
 
     // What its type's default is when there is none.

@@ -3,6 +3,7 @@
 #include "engine/common/IEvent.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
+#include "engine/framework/Text.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/input/GestureMgr.h"
 #include "engine/game/input/InputHandler2.h"
@@ -14,6 +15,7 @@
 #include "engine/loading/RecordData.h"
 #include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/XmlFields.h"
 
 #include <algorithm>
 #include <limits>
@@ -80,9 +82,16 @@ bool Game::Init() {
     return params_.loader && params_.loader->LoadModules() && InitGame();
 }
 
-// Those of modules that not every game loads, and what is read only where another setting asks for it.
-static constexpr std::string_view kSettingsOfSomeGames[] = {"<configfiles>",
+// The sections, of which not every game loads the module, and what is read only where another setting asks for it.
+static constexpr std::string_view kSettingsOfSomeGames[] = {"<client>",
+                                                            "<configfiles>",
+                                                            "<filesystems>",
+                                                            "<log>",
                                                             "<network>",
+                                                            "<patch_cleaner>",
+                                                            "<profiling>",
+                                                            "<python>",
+                                                            "<render>",
                                                             "<voice>",
                                                             "<world>",
                                                             "<zidaruz>",
@@ -103,12 +112,22 @@ static constexpr std::string_view kSettingsOfSomeGames[] = {"<configfiles>",
                                                             ".ShadowMapNearClipZ",
                                                             ".ShowLogWindow"};
 
+// A section of the game's own is no slip, whoever reads it, and when.
+static void WarnOfSlips(const utils::XmlDoc &config) {
+    xml::ForEachChild(config, {}, [](const utils::XmlDoc &section) {
+        const std::string name = '<' + xml::Name(section) + '>';
+        const auto isMeant = [&](std::string_view known) { return name == known || sys::IsMisspelt(name, known); };
+        if (std::ranges::none_of(kSettingsOfSomeGames, isMeant)) section->Skip({});
+    });
+    xml::WarnOfSlips("Settings in", "kivo.xml", config, kSettingsOfSomeGames);
+}
+
 void Game::OnStarted() {
     LogPrint(LogLevel::Info, "Initialization completed successfully!");
     LogPrint(LogLevel::Info, "%s", "");
     PostToWindow(GameMessage::StartResult, std::make_shared<bool>(true));
     InterfaceMgr::Instance().Register("Config", nullptr);
-    if (params_.config) xml::WarnOfSlips("Settings in", "kivo.xml", *params_.config, kSettingsOfSomeGames);
+    if (params_.config) WarnOfSlips(*params_.config);
     params_.config.reset();
     recorder_->EndFrame(); // what the scripts' start has read belongs to frame 0
     loop_.Start();

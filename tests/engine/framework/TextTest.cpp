@@ -32,6 +32,13 @@ TEST(Text, ComparesWithAndWithoutCase) {
     EXPECT_FALSE(EndsWith("a.MTL", ".mtl"));
 }
 
+TEST(Text, TellsALetterThatIsWrongFromAnotherWord) {
+    for (const char *word : {"rotatd", "rotateed", "rotqted", "rtoated", "Rotated", "otated", "rotatedd"})
+        EXPECT_TRUE(IsMisspelt(word, "rotated")) << word;
+    for (const char *word : {"rotated", "textureRotated", "rotation", "detator", "", "rotat", "rtotaed"})
+        EXPECT_FALSE(IsMisspelt(word, "rotated")) << word;
+}
+
 TEST(Text, TrimsBothEnds) {
     EXPECT_EQ(TrimCopy("\t  Some  CPU \r\n"), "Some  CPU");
     EXPECT_EQ(TrimCopy("   "), "");

@@ -11,13 +11,6 @@ namespace {
 
 using testing::IsEmpty;
 
-TEST(KeyReader, TellsALetterThatIsWrongFromAnotherName) {
-    for (const char *word : {"rotatd", "rotateed", "rotqted", "rtoated", "Rotated", "otated", "rotatedd"})
-        EXPECT_TRUE(isMisspelt(word, "rotated")) << word;
-    for (const char *word : {"textureRotated", "rotation", "detator", "", "rotat", "rtotaed"})
-        EXPECT_FALSE(isMisspelt(word, "rotated")) << word;
-}
-
 // Files as editors write them, with much that the kit does not need.
 struct MisspeltFiles : KitTest {
     MisspeltFiles() { folder.Write("square.png", kivo::tests::PictureFile("rg bw")); }
