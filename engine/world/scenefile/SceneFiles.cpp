@@ -23,8 +23,10 @@ using math3d::Vector3;
 
 namespace {
 
-// Below the default node. It has a child for each file that has brought lights and mirrors for the whole scene.
-constexpr const char *kSettingsName = "Settings";
+// Below the default node, for the lights and the mirrors of the whole scene. Each has a child for each file that has
+// given settings.
+constexpr const char *kLightsName = "SettingsLights", *kMirrorsName = "SettingsMirrors",
+                     *kLandMirrorsName = "LandMirrors";
 
 } // namespace
 
@@ -55,8 +57,10 @@ bool SceneFiles::CanBearLand(const Matrix &placement, const char *path) {
     return placement.NearlyEquals(moved) || (LogError("A land cannot be turned or scaled: %s", path), false);
 }
 
-void SceneFiles::BeginLand(const Vector3 &place) {
+void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
     const bool isFirst = !HasNodes() && !GetGrid() && !terrain_;
+    if (!isFirst && !land) return;
+    const Vector3 place = land.value_or(Vector3());
     const Vector3 origin = (isFirst ? Vector3() : origin_ - landPlace_) + place;
     landPlace_ = place;
     if (origin.IsEqual(origin_, math3d::kTolerance)) return;
@@ -73,6 +77,9 @@ bool SceneFiles::HasNodes() const {
     return scene_.GetRootNode()->GetChildCount() > kOwnNodes;
 }
 
+// What streams is a layer also while the viewers are far from all that it has.
+bool SceneFiles::HasLayers() const { return HasNodes() || (loader_ && loader_->HasLayers()); }
+
 // --- Layers
 
 ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *placement) {
@@ -84,18 +91,18 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     GraphOperation operation;
     const SceneSettings &settings = file->GetSettings();
     const Matrix place = placement ? *placement : math3d::kIdentity;
-    const bool bringsLand = settings.terrain && !HasNodes();
+    const bool isFirst = !HasLayers(), bringsLand = isFirst && settings.terrain;
     if (bringsLand && !CanBearLand(place, file->GetPath().c_str())) return nullptr;
     SceneBuilder builder(*file, place);
     if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
     common::Held<SceneNode> node = builder.TakeNode();
 
     node->fileId = TakeId();
-    if (!HasNodes()) {
-        BeginLand(bringsLand ? place.GetRow(3) : Vector3());
+    if (isFirst) {
+        BeginLayer(bringsLand ? std::optional(place.GetRow(3)) : std::nullopt);
         SetContentPath(settings.contentPath.c_str());
         if (settings.terrain) MakeTerrain(*settings.terrain, node->fileId);
-        ApplySettings(settings, file->GetPath().c_str(), place);
+        ApplySettings(settings, file->GetPath().c_str(), place, false);
     }
     if (!scene_.GetRootNode()->AddChild(node.get(), false))
         return LogError("Unable add loaded data to scene! [%s]", file->GetPath().c_str()), nullptr;
@@ -131,10 +138,7 @@ void SceneFiles::Unload(int32_t id) {
         child->Release();
         break;
     }
-    if (id == groundLayer_) {
-        groundLayer_ = -1;
-        if (terrain::ITerrain *ground = scene_.GetTerrain()) ground->Release();
-    }
+    if (id == groundLayer_) DropGround();
     ModelFactory::Instance().OnSceneUnload();
 }
 
@@ -144,37 +148,47 @@ const char *SceneFiles::GetSceneFileName(uint32_t index) const {
 
 // --- Settings
 
-void SceneFiles::AddSettingsNode(ISpaceNode &node) {
-    ISpaceNode *all = scene_.GetDefaultNode().FindChild(kSettingsName);
+ISpaceNode &SceneFiles::AddSettingsNode(const char *name, const Matrix &placement) {
+    ISpaceNode *all = scene_.GetDefaultNode().FindChild(name);
     if (!all) {
         all = NewSpaceNode();
-        all->SetName(kSettingsName);
+        all->SetName(name);
         scene_.GetDefaultNode().AddChild(all, false);
     }
-    all->AddChild(&node, false);
+    SpaceNode *node = NewSpaceNode();
+    node->SetLocalTransform(Transform::FromMatrix(placement));
+    all->AddChild(node, false);
+    return *node;
 }
 
-void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, const Matrix &placement) {
+void SceneFiles::DropSettingsNodes(const char *name) {
+    if (ISpaceNode *all = scene_.GetDefaultNode().FindChild(name)) all->Release();
+}
+
+void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, const Matrix &placement, bool isLand) {
     const bool isOnlyFile = !HasNodes() && !GetGrid();
-    if (isOnlyFile) {
-        if (ISpaceNode *old = scene_.GetDefaultNode().FindChild(kSettingsName)) old->Release();
+    if (isOnlyFile) DropSettingsNodes(kMirrorsName), presetCameras_.clear();
+    if (isOnlyFile || isLand) DropSettingsNodes(kLandMirrorsName);
+    if (isOnlyFile || (isLand && settings.environment)) {
+        DropSettingsNodes(kLightsName);
         scene_.GetEnvironment().defaultLightsEnabled = false;
-        presetCameras_.clear();
     }
     if (settings.environment) scene_.LoadEnv(settings.environment, path, false, placement.GetRow(3));
 
-    SpaceNode *node = NewSpaceNode();
-    node->SetLocalTransform(Transform::FromMatrix(placement));
-    AddSettingsNode(*node);
+    ISpaceNode &lights = AddSettingsNode(kLightsName, placement),
+               &mirrors = AddSettingsNode(isLand ? kLandMirrorsName : kMirrorsName, placement);
     for (const LightRecord &record : settings.lights)
-        if (const ILight *light = CreateLight(record, node); light && light->IsEnable())
+        if (const ILight *light = CreateLight(record, &lights); light && light->IsEnable())
             scene_.GetEnvironment().defaultLightsEnabled = true;
-    for (const MirrorRecord &mirror : settings.mirrors) CreateMirror(mirror, *node);
-    ApplyLodLevels(settings, isOnlyFile);
+    for (const MirrorRecord &mirror : settings.mirrors) CreateMirror(mirror, mirrors);
+    ApplyLodLevels(settings, isOnlyFile || isLand, isOnlyFile);
+    std::map<uint32_t, Matrix> cameras;
     for (auto [name, matrix] : settings.cameras) {
         matrix.PostMultiply(placement);
-        presetCameras_.emplace(common::HashString(name.c_str()), matrix);
+        cameras.emplace(common::HashString(name.c_str()), matrix);
     }
+    if (isLand) presetCameras_.swap(cameras);
+    presetCameras_.merge(cameras); // the names that there are keep theirs
     // "TerrainDetour" alone asks for nothing.
     if (settings.hasDetour && !common::g_interfaces.detour)
         LogError("Detour module is required!");
@@ -185,14 +199,15 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
 }
 
 // One that is still there keeps its users, who need not come from files.
-void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool replace) {
+void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool replace, bool drop) {
     ILODGroup &levels = scene_.GetLODGroup();
-    const std::set<std::string> old = replace ? std::exchange(lodLevels_, {}) : std::set<std::string>();
+    std::set<std::string> old = replace ? std::exchange(lodLevels_, {}) : std::set<std::string>();
     for (const auto &[name, distances] : settings.lodLevels) {
         const bool isOld = old.contains(name) && !lodLevels_.contains(name);
         if ((isOld && levels.SetLevel(name.c_str(), distances)) || levels.AddLevel(name.c_str(), distances))
             lodLevels_.insert(name);
     }
+    if (!drop) return lodLevels_.merge(old);
     for (const std::string &name : old)
         if (!lodLevels_.contains(name)) levels.RemoveLevel(name.c_str());
 }
@@ -208,6 +223,11 @@ bool SceneFiles::MakeTerrain(const TerrainRecord &record, int32_t layer) {
     scene_.SetDetourColor(record.detourColor);
     for (uint32_t level = 0; const float distance : record.lodDistances) terrain->SetLodDistance(level++, distance);
     return true;
+}
+
+void SceneFiles::DropGround() {
+    if (std::exchange(groundLayer_, -1) < 0) return;
+    if (terrain::ITerrain *ground = scene_.GetTerrain()) ground->Release();
 }
 
 void SceneFiles::ApplyDefaultSounds(const SceneSettings &settings) {
@@ -279,7 +299,7 @@ void SceneFiles::SetCacheSize(int32_t size) {
 
 void SceneFiles::RefreshStreaming() {
     GraphOperation operation;
-    if (loader_) loader_->GetNodes().ClearChunks();
+    if (loader_) loader_->GetNodes().ClearAll();
     if (loader_) loader_->RefreshViewers();
     if (terrain_) terrain_->Refresh();
 }

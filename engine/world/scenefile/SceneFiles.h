@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -29,15 +30,18 @@ public:
     int32_t TakeId() { return nextId_++; }
     // Ground and chunks lie in a grid, which stands anywhere but cannot be turned or scaled. Logs that.
     static bool CanBearLand(const math3d::Matrix &placement, const char *path);
-    // To be called before a land is made, with its place in the scene. The scene's first one stands there in the world
-    // too, however far the scene has been moved.
-    void BeginLand(const math3d::Vector3 &place);
+    // To be called before a layer that gives settings is made, with the place in the scene of the land that it brings.
+    // The scene's first one stands there in the world too, however far the scene has been moved.
+    void BeginLayer(const std::optional<math3d::Vector3> &land);
     // All but the terrain. Those of a scene's only file take the place of what a file before it has left; further ones
-    // are added. The path is for messages.
-    void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement);
+    // are added. A streamed land has the light, the cameras and the levels of detail that it names, whatever has come
+    // before it. The path is for messages.
+    void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement, bool isLand);
     // It goes with that layer. False without its module. A terrain whose file is refused is an empty one, and fails
     // nothing.
     bool MakeTerrain(const TerrainRecord &record, int32_t layer);
+    // The terrain that a file has brought, if there is one.
+    void DropGround();
     // Null unless a file is streamed.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
@@ -81,8 +85,10 @@ public:
 private:
     void NeedLoader();
     bool HasNodes() const; // of files
-    void AddSettingsNode(ISpaceNode &node);
-    void ApplyLodLevels(const SceneSettings &settings, bool replace);
+    bool HasLayers() const;
+    ISpaceNode &AddSettingsNode(const char *name, const math3d::Matrix &placement);
+    void DropSettingsNodes(const char *name);
+    void ApplyLodLevels(const SceneSettings &settings, bool replace, bool drop);
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;

@@ -75,16 +75,16 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
         return LogError("Invalid scene bounding: %s!", path.c_str()), false;
     }
 
-    const bool isFirst = sceneFiles_.empty() && environmentFiles_.empty();
-    const auto terrain = isFirst ? ReadTerrain(element) : std::nullopt;
+    const bool isFirst = !HasFiles();
+    const auto terrain = isFirst && !scene_.GetTerrain() ? ReadTerrain(element) : std::nullopt;
     if (terrain && !SceneFiles::CanBearLand(placement, path.c_str())) return false;
     const int32_t fileId = files_.TakeId();
     if (id) *id = fileId;
     if (isFirst) {
-        files_.BeginLand(terrain ? placement.GetRow(3) : Vector3());
+        files_.BeginLayer(terrain ? std::optional(placement.GetRow(3)) : std::nullopt);
         if (element.FindChild("Global")) files_.SetContentPath(ReadContentPath(element, path).value_or(path).c_str());
         if (terrain) files_.MakeTerrain(*terrain, fileId);
-        ReadGlobal(element, path, placement);
+        ReadGlobal(element, path, placement, false);
         WarnOfSlips(root, path);
     } else if (!bounds) {
         LogError("Invalid scene which has no bounding attribute: %s!", path.c_str());
@@ -93,16 +93,15 @@ bool SceneLoader::AddSceneFile(const std::string &path, int32_t *id, const Matri
         environmentFiles_.push_back(fileId);
         return true;
     }
-    grid_.SetSize(0, std::min({grid_.GetSize(0), std::trunc(bounds->half.x), std::trunc(bounds->half.z)}));
     sceneFiles_.push_back({GetSceneFileName(fileId), path, placement, *bounds, {}, fileId});
-    streamsSceneFiles_ = true;
+    if (!header_) FitGridTo(sceneFiles_.back());
     common::LogPrint(common::LogLevel::Statistics, "Scn file was add to async loader: %s", path.c_str());
     RefreshViewers();
     return true;
 }
 
 bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t *id, const Matrix &placement) {
-    if (streamsSceneFiles_) return LogError("can not add two \"big scene file\" into one scene!"), false;
+    if (!sceneFiles_.empty()) return LogError("can not add two \"big scene file\" into one scene!"), false;
     const XmlDoc header = root.FindChild("SceneHeader");
     const std::string contentPath = xml::String(header, "ContentPath");
     if (contentPath.empty()) {
@@ -111,17 +110,19 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     }
     if (!SceneFiles::CanBearLand(placement, path.c_str())) return false;
     if (header_) files_.Unload(*header_);
-    files_.BeginLand(placement.GetRow(3));
+    const auto terrain = ReadTerrain(header);
+    if (terrain) files_.DropGround();
+    files_.BeginLayer(placement.GetRow(3));
     const int32_t fileId = files_.TakeId();
     files_.SetContentPath(contentPath.c_str());
     grid_.Read(header);
-    if (const auto terrain = ReadTerrain(header); terrain && !files_.MakeTerrain(*terrain, fileId)) return false;
+    if (terrain && !files_.MakeTerrain(*terrain, fileId)) return false;
 
     if (const std::string named = xml::String(root.FindChild("Global"), "ContentPath"); !named.empty())
         files_.SetContentPath(named.c_str());
     Matrix land;
     land.MakeTranslation(grid_.origin.x, grid_.origin.y, grid_.origin.z);
-    ReadGlobal(root, path, land);
+    ReadGlobal(root, path, land, true);
     common::Held<SceneNode> preload = LoadPreload();
     for (const TriggerRecord &trigger : ReadTriggers(root))
         preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{grid_.origin}));
@@ -133,10 +134,11 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     return true;
 }
 
-void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path, const Matrix &placement) {
+void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path, const Matrix &placement,
+                             bool isLand) {
     SceneSettings settings = {.audio = ReadAudio(element, files_.GetContentPath(), {})};
     ReadSettings(element, settings);
-    files_.ApplySettings(settings, path.c_str(), placement);
+    files_.ApplySettings(settings, path.c_str(), placement, isLand);
 }
 
 // An empty node when there is no such file.
@@ -165,10 +167,16 @@ void SceneLoader::RemoveSceneFile(int32_t id) {
         header_.reset();
         grid_ = {};
         grid_.origin = files_.GetOrigin();
+        for (const NodeSource &file : sceneFiles_) FitGridTo(file);
         nodes_.ClearChunks();
         ReplacePreload(common::Held<SceneNode>(new SceneNode));
     }
-    if (!HasFiles()) streamsSceneFiles_ = false;
+}
+
+// Without a land, the chunks that scripts make are as small as the smallest file.
+void SceneLoader::FitGridTo(const NodeSource &file) {
+    const Vector3 &half = file.localBox.half;
+    grid_.SetSize(0, std::min({grid_.GetSize(0), std::trunc(half.x), std::trunc(half.z)}));
 }
 
 // --- Viewers
@@ -202,6 +210,7 @@ bool SceneLoader::RemoveViewer(int32_t id) {
     *viewer = viewers_.back();
     viewers_.pop_back();
     DropUnneeded();
+    UpdateLodParts();
     return true;
 }
 
@@ -281,35 +290,43 @@ void SceneLoader::Serve(Viewer &viewer, bool anew) {
     GraphOperation operation;
     MoveCompanions(viewer);
     const std::optional<ChunkId> chunk = grid_.WorldToChunk(*viewer.position, 0);
-    if (std::exchange(viewer.chunk, chunk) == chunk && !streamsSceneFiles_ && !anew) return;
+    const bool isElsewhere = std::exchange(viewer.chunk, chunk) != chunk || anew;
+    if (!isElsewhere && sceneFiles_.empty()) return;
 
-    const std::optional<ChunkId> coarse = grid_.WorldToChunk(*viewer.position, 1);
-    const AABB nowhere = AABB().SetEmpty();
-    viewer.kept[0] = streamsSceneFiles_ ? CubeAround(*viewer.position, viewer.range)
-                     : chunk            ? grid_.GetKeptRegion(*chunk, viewer.range)
-                                        : nowhere;
-    viewer.kept[1] = coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere;
+    viewer.kept[int(StreamKind::File)] = CubeAround(*viewer.position, viewer.range);
+    if (isElsewhere) {
+        const std::optional<ChunkId> coarse = grid_.WorldToChunk(*viewer.position, 1);
+        const AABB nowhere = AABB().SetEmpty();
+        viewer.kept[int(StreamKind::Chunk)] = chunk ? grid_.GetKeptRegion(*chunk, viewer.range) : nowhere;
+        viewer.kept[int(StreamKind::CoarseChunk)] = coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere;
+    }
 
     // What is cached and wanted comes back first: the nodes that leave would push it out.
     const Viewer asking = viewer;
-    RequestAround(asking);
+    RequestFiles(asking);
+    if (isElsewhere) RequestChunks(asking);
     DropUnneeded();
+    if (isElsewhere) UpdateLodParts();
 }
 
 void SceneLoader::DropUnneeded() {
-    nodes_.Keep([&](const AABB &box, int32_t lod) {
-        return std::ranges::any_of(viewers_, [&](const Viewer &viewer) { return viewer.kept[lod].Intersects(box); });
+    nodes_.Keep([&](const AABB &box, StreamKind kind) {
+        const auto isKeptAs = [&](StreamKind as) {
+            return std::ranges::any_of(viewers_,
+                                       [&](const Viewer &viewer) { return viewer.kept[int(as)].Intersects(box); });
+        };
+        return kind == StreamKind::Navigation ? isKeptAs(StreamKind::Chunk) || isKeptAs(StreamKind::File)
+                                              : isKeptAs(kind);
     });
-    UpdateLodParts();
 }
 
-void SceneLoader::RequestAround(const Viewer &viewer) {
-    if (streamsSceneFiles_) {
-        for (const NodeSource &file : sceneFiles_)
-            if (file.GetWorldBox().Intersects(viewer.kept[0]) && !nodes_.IsChunkLoaded(file.name))
-                nodes_.Request(file, AsyncPriority::Mid);
-        return;
-    }
+void SceneLoader::RequestFiles(const Viewer &viewer) {
+    for (const NodeSource &file : sceneFiles_)
+        if (file.GetWorldBox().Intersects(viewer.kept[int(StreamKind::File)]) && !nodes_.IsChunkLoaded(file.name))
+            nodes_.Request(file, AsyncPriority::Mid);
+}
+
+void SceneLoader::RequestChunks(const Viewer &viewer) {
     if (const std::optional<ChunkId> coarse = grid_.WorldToChunk(*viewer.position, 1))
         RequestRings(*coarse, coarseRange_);
     if (viewer.chunk) RequestRings(*viewer.chunk, viewer.range);

@@ -7,8 +7,8 @@ namespace kivo::world {
 
 class SceneFiles;
 
-// Decides what one scene streams: the scene files whose boxes are near a viewer, or the chunks around the viewers. The
-// kind of the file that was added last says which. ISceneFiles tells of the operations. Main thread only.
+// Decides what one scene streams: the chunks around the viewers, and the scene files whose boxes are near one. Neither
+// knows of the other. ISceneFiles tells of the operations. Main thread only.
 class SceneLoader {
 public:
     SceneLoader(Scene &scene, SceneFiles &files);
@@ -17,7 +17,9 @@ public:
     bool AddSceneFile(const std::string &path, int32_t *id, const math3d::Matrix &placement);
     void RemoveSceneFile(int32_t id);
     // A scene file, a header, or one that has only given its settings.
-    bool HasFiles() const { return header_ || !sceneFiles_.empty() || !environmentFiles_.empty(); }
+    bool HasFiles() const { return HasLayers() || !environmentFiles_.empty(); }
+    // Those of them that bring nodes, which need not be there.
+    bool HasLayers() const { return header_ || !sceneFiles_.empty(); }
 
     int32_t AddViewer();
     bool RemoveViewer(int32_t id);
@@ -49,12 +51,13 @@ private:
         float range = 800, terrainRange = 800;
         std::optional<math3d::Vector3> position;
         std::optional<ChunkId> chunk;                          // around which it has last asked
-        AABB kept[2] = {AABB().SetEmpty(), AABB().SetEmpty()}; // for each level
+        AABB kept[3] = {AABB().SetEmpty(), AABB().SetEmpty(), AABB().SetEmpty()}; // of chunks, coarse ones and files
         uint32_t terrainViewer = 0, navigationViewer = 0;
     };
 
     bool AddHeader(const utils::XmlDoc &root, const std::string &path, int32_t *id, const math3d::Matrix &placement);
-    void ReadGlobal(const utils::XmlDoc &element, const std::string &path, const math3d::Matrix &placement);
+    void ReadGlobal(const utils::XmlDoc &element, const std::string &path, const math3d::Matrix &placement,
+                    bool isLand);
     common::Held<SceneNode> LoadPreload() const;
     void ReplacePreload(common::Held<SceneNode> node);
 
@@ -63,10 +66,12 @@ private:
     void MoveCompanions(const Viewer &viewer) const;
     void Serve(Viewer &viewer, bool anew);
     void DropUnneeded();
-    void RequestAround(const Viewer &viewer);
+    void RequestFiles(const Viewer &viewer);
+    void RequestChunks(const Viewer &viewer);
     void RequestRings(const ChunkId &center, float range);
     NodeSource DescribeChunk(const ChunkId &chunk) const;
     void OnAttached(SceneNode &node);
+    void FitGridTo(const NodeSource &file);
 
     Scene &scene_;
     SceneFiles &files_;
@@ -74,7 +79,6 @@ private:
     std::vector<NodeSource> sceneFiles_;
     std::vector<int32_t> environmentFiles_; // the ids of those without bounds, which have only given their settings
     std::optional<int32_t> header_;         // the id of the chunked scene, which is one layer
-    bool streamsSceneFiles_ = false;
     std::vector<Viewer> viewers_;
     float coarseRange_ = 6000;
     StreamedNodes nodes_;

@@ -37,12 +37,16 @@ AABB NodeSource::GetWorldBox() const {
     return box;
 }
 
+StreamKind NodeSource::GetKind() const {
+    return !chunk ? StreamKind::File : chunk->lod == 0 ? StreamKind::Chunk : StreamKind::CoarseChunk;
+}
+
 // --- A file
 
 SceneLoadingTask::SceneLoadingTask(NodeSource source, bool collectCollision)
     : source_(std::move(source)), path_(source_.path), collectCollision_(collectCollision) {
     worldBox = source_.GetWorldBox();
-    lod = source_.chunk ? source_.chunk->lod : 0;
+    kind = source_.GetKind();
 }
 
 void SceneLoadingTask::Execute() {
@@ -76,9 +80,8 @@ common::Held<SceneNode> SceneLoadingTask::TakeNode() {
     if (!movedBy_.IsZero()) world::MoveWithScene(*node, movedBy_);
     node->SetName(source_.name.c_str());
     node->fileId = source_.fileId;
-    node->lod = lod;
     node->SetBounding(source_.localBox, BoundsSpace::Local);
-    if (source_.chunk) node->chunkX = source_.chunk->x, node->chunkZ = source_.chunk->z;
+    if (const auto &chunk = source_.chunk) node->chunkX = chunk->x, node->chunkZ = chunk->z, node->lod = chunk->lod;
     return node;
 }
 

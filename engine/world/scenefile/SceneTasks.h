@@ -8,12 +8,15 @@
 
 namespace kivo::world {
 
+// By what a viewer needs it: a chunk by the rings of its level, a scene file by the plain range, and the ways by either.
+enum class StreamKind { Chunk, CoarseChunk, File, Navigation };
+
 // Work for a streamed scene: first on the loader thread, then on the main thread. Its progress runs down from
 // SceneUnserializer::kNotBegun.
 class SceneAsyncTask : public common::AsyncRecordTask {
 public:
     AABB worldBox;
-    int32_t lod = 0;
+    StreamKind kind = StreamKind::Navigation;
 
     // Main thread, when it has run well. False wants another call in the next frame; see SceneBuilder::Build.
     virtual bool Finish(double deadline) = 0;
@@ -35,6 +38,7 @@ struct NodeSource {
     int32_t fileId = -1;
 
     AABB GetWorldBox() const;
+    StreamKind GetKind() const;
 };
 
 // Reads one file and builds its node. With a collision mesh it goes to the loader thread a second time, for that.

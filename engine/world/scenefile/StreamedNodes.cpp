@@ -18,6 +18,10 @@ namespace {
 // Milliseconds of a frame. A step that has begun is finished, and a node enters its scene in one.
 constexpr double kSlice = 1;
 
+StreamKind GetKind(const SceneNode &node) {
+    return !node.IsChunk() ? StreamKind::File : node.lod == 0 ? StreamKind::Chunk : StreamKind::CoarseChunk;
+}
+
 } // namespace
 
 StreamedNodes::StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached,
@@ -49,10 +53,11 @@ SceneNode *StreamedNodes::FindInUse(const std::string &name) const {
 }
 
 void StreamedNodes::Request(NodeSource source, common::AsyncPriority priority) {
-    Entry &entry = entries_[source.name];
-    entry.task = new SceneLoadingTask(std::move(source), scene_.IsCollisionAutoBuild());
-    entry.task->priority = priority;
-    SubmitTask(Held<SceneAsyncTask>(entry.task));
+    const std::string name = source.name;
+    Held<SceneAsyncTask> task(new SceneLoadingTask(std::move(source), scene_.IsCollisionAutoBuild()));
+    task->priority = priority;
+    entries_[name] = {task->kind, State::Loading, task.get()};
+    SubmitTask(std::move(task));
 }
 
 void StreamedNodes::SubmitTask(Held<SceneAsyncTask> task) { tasks_.emplace_back(std::move(task))->StartLoad(); }
@@ -61,7 +66,7 @@ SceneNode *StreamedNodes::AttachChunkNode(Held<SceneNode> node) {
     GraphOperation operation;
     const std::string name(node->GetName().View());
     std::erase(cached_, name);
-    entries_[name] = {State::InUse, nullptr, node.get()};
+    entries_[name] = {GetKind(*node), State::InUse, nullptr, node.get()};
     node->AddListener(this);
     if (!scene_.GetRootNode()->AddChild(node.get(), false)) {
         common::LogError("failed to add scene node: %s!", name.c_str());
@@ -129,11 +134,11 @@ std::vector<std::string> StreamedNodes::ListNames() const {
 void StreamedNodes::Keep(const IsNeeded &isNeeded) {
     GraphOperation operation;
     for (const auto &task : tasks_)
-        if (!isNeeded(task->worldBox, task->lod)) task->cancelled = true;
+        if (!isNeeded(task->worldBox, task->kind)) task->cancelled = true;
     std::erase_if(entries_, [](const auto &named) { return named.second.task && named.second.task->cancelled; });
     for (const std::string &name : ListNames())
         if (const SceneNode *node = FindInUse(name);
-            node && !isNeeded(node->GetBounding(BoundsSpace::World), node->lod))
+            node && !isNeeded(node->GetBounding(BoundsSpace::World), entries_.at(name).kind))
             ReleaseChunkNode(name);
 }
 
@@ -188,6 +193,13 @@ void StreamedNodes::Forget(const std::string &name) {
 }
 
 void StreamedNodes::ClearChunks() {
+    GraphOperation operation;
+    for (const std::string &name : ListNames())
+        if (const auto found = entries_.find(name); found != entries_.end() && found->second.kind != StreamKind::File)
+            Forget(name);
+}
+
+void StreamedNodes::ClearAll() {
     GraphOperation operation;
     for (const std::string &name : ListNames()) Forget(name);
 }

@@ -17,6 +17,7 @@ class ISceneFiles;
 class Scene;
 class SceneAsyncTask;
 class SceneNode;
+enum class StreamKind;
 struct NodeSource;
 
 // The life of a scene's streamed nodes, by their names, and the tasks that bring them. Tasks end in the order of their
@@ -26,8 +27,8 @@ struct NodeSource;
 //                  '-> cancelled: absent again, while its task runs out
 class StreamedNodes final : private ISpaceNode::IListener {
 public:
-    // Whether some viewer wants what has that box in the world, on that level.
-    using IsNeeded = std::function<bool(const AABB &box, int32_t lod)>;
+    // Whether some viewer wants what has that box in the world.
+    using IsNeeded = std::function<bool(const AABB &box, StreamKind kind)>;
 
     // `onAttached` hears of each node that comes into use, and `onLeft` of the box of each that was.
     StreamedNodes(Scene &scene, std::function<void(SceneNode &)> onAttached, std::function<void(const AABB &)> onLeft);
@@ -47,9 +48,10 @@ public:
     void Keep(const IsNeeded &isNeeded);
     // What is not in the scene, and what is on its way.
     void MoveWithScene(const math3d::Vector3 &offset);
-    // Both leave it absent, whatever its state.
+    // All three leave it absent, whatever its state.
     void Forget(const std::string &name);
-    void ClearChunks();
+    void ClearChunks(); // of both levels
+    void ClearAll();
     // To the scene's cache size, the oldest first.
     void TrimCache();
     // Takes those of the navigation from the loader, which waits for one that runs.
@@ -62,6 +64,7 @@ public:
 private:
     enum class State { Loading, InUse, Cached };
     struct Entry {
+        StreamKind kind;
         State state = State::Loading;
         SceneAsyncTask *task = nullptr; // while it is loading
         SceneNode *node = nullptr;      // afterwards; ours while it is cached

@@ -344,19 +344,147 @@ TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
     files.SetViewerPosition(0, {1301, 0, 0});
     EXPECT_EQ(Nodes(), "scene_file_1 ");
     EXPECT_EQ(Find("house")->GetSpaceNode()->GetWorldPosition(), Vector3(2000, 0, 0));
+    Write("world.scn", land.Files("world.scn").at("world.scn"));
+    EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, nullptr));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("can not add two \"big scene file\""));
     files.Unload(id);
     files.SetViewerPosition(0, {1400, 0, 0});
     EXPECT_EQ(Nodes(), "");
 
     house.SetBounds({}, {});
     Write("flat.scn", house.Bytes());
-    Write("world.scn", land.Files("world.scn").at("world.scn"));
     for (const auto &[path, message] : {std::pair("flat.scn", "Invalid scene bounding: flat.scn!"),
-                                        {"world.scn", "can not add two \"big scene file\""},
                                         {"red.gim", "Invalid scene file: red.gim"},
                                         {"none.scn", "Unable to open file none.scn"}}) {
         EXPECT_FALSE(files.AddSceneFile(path, &id, nullptr));
         EXPECT_THAT(TakeComplaints(), HasSubstr(message));
+    }
+}
+
+// A land at a place or at the origin, and what a game loads beside it: before the land, in the same frame, when its
+// chunks are there, and when they have gone again.
+enum class Moment { Before, AtOnce, Later, WhenAllIsFar };
+class LandAndNeighbour : public Streaming, public testing::WithParamInterface<std::tuple<bool, Moment>> {
+protected:
+    struct Neighbour {
+        bool isStreamed, hasBounds, hasGlobal, hasEnvironment;
+    };
+
+    LandAndNeighbour() {
+        if (std::get<0>(GetParam())) place = {800, 3, -50};
+        land.preload.emplace().AddModel("green.gim", {}, {{"Name", "preload"}});
+        land.header = Describe(7, "255,0,255,0");
+        files.SetViewRange(0, 700, 0);
+    }
+    // All that a file can set for its scene.
+    static SceneFile Describe(float value, const char *color, const std::string &holder = "") {
+        SceneFile file = {{"Kivo"}};
+        file.Add(holder + "Global/BakeInfoTex");
+        file.Add(holder + "Global/AmbientLight", {{"Color", color}});
+        file.Add(holder + "Global/Fog", {{"Mode", 5}, {"Custom0", value}, {"Custom1", 9.f}});
+        file.AddLight(holder + "Global", {{"Name", "light" + std::to_string(int(value))}}, {1, 1, 1, 1});
+        file.Add(holder + "PresetCameras/Camera", {{"Name", "start"}, {"Transform", SceneFile::Placed({value, 0, 0})}});
+        file.Add(holder + "LODConfig/Level", {{"InvisibleDistance", value}}).value = "small";
+        return file;
+    }
+    int32_t OpenLand() {
+        math3d::Matrix placement;
+        placement.MakeTranslation(place.x, place.y, place.z);
+        return Open(&placement);
+    }
+    // A yard of the middle chunk. Without bounds, what is to be streamed gives only settings.
+    int32_t OpenNeighbour(const Neighbour &kind) {
+        SceneFile file = kind.hasEnvironment ? Describe(2, "255,255,0,0", "Scene/") : SceneFile();
+        if (kind.hasGlobal) file.At("Scene/Global").attributes["ContentPath"] = "house";
+        if (kind.hasGlobal) file.At("Scene/Global/BakeInfoTex");
+        if (kind.hasBounds) file.SetBounds({}, {20, 20, 20});
+        file.AddModel("blue.gim", {}, {{"Name", "house"}});
+        Write("house.scn", file.Bytes());
+        math3d::Matrix placement;
+        placement.MakeTranslation(place.x + 100, place.y, place.z);
+        int32_t id = -1;
+        EXPECT_TRUE(kind.isStreamed ? files.AddSceneFile("house.scn", &id, &placement)
+                                    : files.LoadFile("house.scn", &id, &placement) != nullptr);
+        return id;
+    }
+    void GoTo(float chunkX) { files.SetViewerPosition(0, place + Vector3{chunkX * 640, 0, 0}), Settle(); }
+
+    // What stands where it belongs while a viewer walks over the land, and what the scene is like.
+    std::string Visit() {
+        std::string tale;
+        const auto find = [&](const char *name, const Vector3 &where) {
+            const Model *model = Find(name);
+            if (model && model->GetSpaceNode()->GetWorldPosition() == place + where) tale += std::string(name) + ' ';
+        };
+        for (const float chunk : {0.f, 5.f, 0.f}) {
+            GoTo(chunk);
+            for (int x = -8; x <= 8; ++x) find(std::to_string(x).c_str(), {640 * float(x), 0, 0});
+            find("preload", {}), find("house", {100, 0, 0});
+            tale += "| ";
+        }
+        return tale;
+    }
+    std::string GetSettings() {
+        char text[200];
+        math3d::Matrix start;
+        files.GetPresetCamera("start", start);
+        LodDistances small = {};
+        scene->GetLODGroup().GetLevelByName("small", small);
+        std::snprintf(text, sizeof text, "%s %08X fog %g lights %d start %g small %g chunks %g", //
+                      files.GetContentPath().c_str(), scene->GetAmbientColor().value,
+                      scene->GetFog().custom0.current - place.y, scene->GetObjectMgr(TypeId::kLight)->GetObjectCount(),
+                      start.GetRow(3).x - place.x, small.invisible, files.GetOrigin().x - place.x);
+        return text;
+    }
+
+    Vector3 place;
+};
+INSTANTIATE_TEST_SUITE_P(, LandAndNeighbour,
+                         testing::Combine(testing::Bool(), testing::Values(Moment::Before, Moment::AtOnce,
+                                                                           Moment::Later, Moment::WhenAllIsFar)));
+
+TEST_P(LandAndNeighbour, EachKeepsWhatIsItsOwn) {
+    const std::string alone = "-1 0 1 preload | 4 5 6 preload | -1 0 1 preload | ";
+    const std::string settings = "world_content FF00FF00 fog 7 lights 1 start 7 small 7 chunks 0";
+    const Moment moment = std::get<1>(GetParam());
+    for (int bits = 0; bits < 16; ++bits) {
+        const Neighbour kind = {bool(bits & 1), bool(bits & 2), bool(bits & 4), bool(bits & 8)};
+        SCOPED_TRACE(testing::Message() << "streamed " << kind.isStreamed << " bounds " << kind.hasBounds << " global "
+                                        << kind.hasGlobal << " environment " << kind.hasEnvironment);
+        const bool showsHouse = !kind.isStreamed || kind.hasBounds, comesFar = !kind.isStreamed;
+        const std::string both = !showsHouse ? alone
+                                 : comesFar  ? "-1 0 1 preload house | 4 5 6 preload house | -1 0 1 preload house | "
+                                             : "-1 0 1 preload house | 4 5 6 preload | -1 0 1 preload house | ";
+        for (const bool landGoesFirst : {false, true}) {
+            int32_t house = -1, id = -1;
+            if (moment == Moment::Before) {
+                house = OpenNeighbour(kind);
+                if (kind.isStreamed && kind.hasBounds) {
+                    EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, nullptr));
+                    EXPECT_THAT(TakeComplaints(), HasSubstr("can not add two \"big scene file\""));
+                    files.Unload(house);
+                    continue;
+                }
+            }
+            id = OpenLand();
+            if (moment == Moment::Later) GoTo(0);
+            if (moment == Moment::WhenAllIsFar) GoTo(0), GoTo(50);
+            if (moment != Moment::Before) house = OpenNeighbour(kind);
+            const bool isLost = moment != Moment::Before && !showsHouse;
+            EXPECT_THAT(TakeComplaints(),
+                        HasSubstr(isLost ? "Invalid scene which has no bounding attribute: house.scn!" : ""));
+
+            EXPECT_EQ(Visit(), both);
+            EXPECT_EQ(GetSettings(), settings);
+            files.Unload(landGoesFirst ? id : house);
+            EXPECT_EQ(Visit(), !landGoesFirst ? alone
+                               : !showsHouse  ? "| | | "
+                               : comesFar     ? "house | house | house | "
+                                              : "house | | house | ");
+            EXPECT_EQ(GetSettings(), settings);
+            files.Unload(landGoesFirst ? house : id);
+            EXPECT_EQ(CountModels(), 0);
+        }
     }
 }
 
