@@ -101,11 +101,11 @@ std::vector<ChunkId> ChunkGrid::ListAround(const ChunkId &center, float range) c
         return GetRingTurn(int64_t(chunk.x) - center.x, int64_t(chunk.z) - center.z);
     };
     std::vector<ChunkId> chunks;
-    if (center.lod == 0) {
+    if (center.lod == 0 && fine_.any()) {
         for (int32_t z = std::max(center.z - reach, -kReach); z <= std::min(center.z + reach, kReach); ++z)
             for (int32_t x = std::max(center.x - reach, -kReach); x <= std::min(center.x + reach, kReach); ++x)
                 if (HasChunk({x, z})) chunks.push_back({x, z});
-    } else {
+    } else if (center.lod != 0) {
         for (const ChunkId &chunk : coarse_)
             if (std::get<0>(turnOf(chunk)) <= reach) chunks.push_back(chunk);
     }

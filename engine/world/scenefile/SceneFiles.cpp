@@ -58,7 +58,7 @@ bool SceneFiles::CanBearLand(const Matrix &placement, const char *path) {
 }
 
 void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
-    const bool isFirst = !HasNodes() && !GetGrid() && !terrain_;
+    const bool isFirst = !HasFiles() && !terrain_;
     if (!isFirst && !land) return;
     const Vector3 place = land.value_or(Vector3());
     const Vector3 origin = (isFirst ? Vector3() : origin_ - landPlace_) + place;
@@ -70,7 +70,7 @@ void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
     if (loader_) loader_->OnOriginChanged();
 }
 
-const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasFiles() ? &loader_->GetGrid() : nullptr; }
+const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasLand() ? &loader_->GetGrid() : nullptr; }
 
 bool SceneFiles::HasNodes() const {
     constexpr int kOwnNodes = 2; // "DefaultScene" and "Preload"
@@ -79,6 +79,8 @@ bool SceneFiles::HasNodes() const {
 
 // What streams is a layer also while the viewers are far from all that it has.
 bool SceneFiles::HasLayers() const { return HasNodes() || (loader_ && loader_->HasLayers()); }
+
+bool SceneFiles::HasFiles() const { return HasNodes() || (loader_ && loader_->HasFiles()); }
 
 // --- Layers
 
@@ -166,7 +168,7 @@ void SceneFiles::DropSettingsNodes(const char *name) {
 }
 
 void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, const Matrix &placement, bool isLand) {
-    const bool isOnlyFile = !HasNodes() && !GetGrid();
+    const bool isOnlyFile = !HasFiles();
     if (isOnlyFile) DropSettingsNodes(kMirrorsName), presetCameras_.clear();
     if (isOnlyFile || isLand) DropSettingsNodes(kLandMirrorsName);
     if (isOnlyFile || (isLand && settings.environment)) {

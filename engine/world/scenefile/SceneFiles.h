@@ -42,7 +42,7 @@ public:
     bool MakeTerrain(const TerrainRecord &record, int32_t layer);
     // The terrain that a file has brought, if there is one.
     void DropGround();
-    // Null unless a file is streamed.
+    // Null without a streamed land.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
     IStreamedNavigation *GetStreamedNavigation() const { return navigation_; }
@@ -86,6 +86,7 @@ private:
     void NeedLoader();
     bool HasNodes() const; // of files
     bool HasLayers() const;
+    bool HasFiles() const; // also such as have only given their settings
     ISpaceNode &AddSettingsNode(const char *name, const math3d::Matrix &placement);
     void DropSettingsNodes(const char *name);
     void ApplyLodLevels(const SceneSettings &settings, bool replace, bool drop);

@@ -134,8 +134,7 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     return true;
 }
 
-void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path, const Matrix &placement,
-                             bool isLand) {
+void SceneLoader::ReadGlobal(const XmlDoc &element, const std::string &path, const Matrix &placement, bool isLand) {
     SceneSettings settings = {.audio = ReadAudio(element, files_.GetContentPath(), {})};
     ReadSettings(element, settings);
     files_.ApplySettings(settings, path.c_str(), placement, isLand);
@@ -210,7 +209,6 @@ bool SceneLoader::RemoveViewer(int32_t id) {
     *viewer = viewers_.back();
     viewers_.pop_back();
     DropUnneeded();
-    UpdateLodParts();
     return true;
 }
 
@@ -293,36 +291,42 @@ void SceneLoader::Serve(Viewer &viewer, bool anew) {
     const bool isElsewhere = std::exchange(viewer.chunk, chunk) != chunk || anew;
     if (!isElsewhere && sceneFiles_.empty()) return;
 
-    viewer.kept[int(StreamKind::File)] = CubeAround(*viewer.position, viewer.range);
+    const auto keep = [&](StreamKind kind, const AABB &region) { viewer.kept[size_t(kind)] = region; };
+    keep(StreamKind::File, CubeAround(*viewer.position, viewer.range));
     if (isElsewhere) {
         const std::optional<ChunkId> coarse = grid_.WorldToChunk(*viewer.position, 1);
         const AABB nowhere = AABB().SetEmpty();
-        viewer.kept[int(StreamKind::Chunk)] = chunk ? grid_.GetKeptRegion(*chunk, viewer.range) : nowhere;
-        viewer.kept[int(StreamKind::CoarseChunk)] = coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere;
+        keep(StreamKind::Chunk, chunk ? grid_.GetKeptRegion(*chunk, viewer.range) : nowhere);
+        keep(StreamKind::CoarseChunk, coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere);
+        keep(StreamKind::Navigation, CubeAround(*viewer.position, std::max(viewer.range, viewer.terrainRange)));
     }
 
     // What is cached and wanted comes back first: the nodes that leave would push it out.
     const Viewer asking = viewer;
     RequestFiles(asking);
-    if (isElsewhere) RequestChunks(asking);
+    if (!isElsewhere) return DropFiles();
+    RequestChunks(asking);
     DropUnneeded();
-    if (isElsewhere) UpdateLodParts();
+}
+
+bool SceneLoader::IsNeeded(const AABB &box, StreamKind kind) const {
+    return std::ranges::any_of(viewers_,
+                               [&](const Viewer &viewer) { return viewer.kept[size_t(kind)].Intersects(box); });
+}
+
+// The land is left alone until a viewer comes into another of its chunks.
+void SceneLoader::DropFiles() {
+    nodes_.Keep([&](const AABB &box, StreamKind kind) { return kind != StreamKind::File || IsNeeded(box, kind); });
 }
 
 void SceneLoader::DropUnneeded() {
-    nodes_.Keep([&](const AABB &box, StreamKind kind) {
-        const auto isKeptAs = [&](StreamKind as) {
-            return std::ranges::any_of(viewers_,
-                                       [&](const Viewer &viewer) { return viewer.kept[int(as)].Intersects(box); });
-        };
-        return kind == StreamKind::Navigation ? isKeptAs(StreamKind::Chunk) || isKeptAs(StreamKind::File)
-                                              : isKeptAs(kind);
-    });
+    nodes_.Keep([&](const AABB &box, StreamKind kind) { return IsNeeded(box, kind); });
+    UpdateLodParts();
 }
 
 void SceneLoader::RequestFiles(const Viewer &viewer) {
     for (const NodeSource &file : sceneFiles_)
-        if (file.GetWorldBox().Intersects(viewer.kept[int(StreamKind::File)]) && !nodes_.IsChunkLoaded(file.name))
+        if (file.GetWorldBox().Intersects(viewer.kept[size_t(StreamKind::File)]) && !nodes_.IsChunkLoaded(file.name))
             nodes_.Request(file, AsyncPriority::Mid);
 }
 

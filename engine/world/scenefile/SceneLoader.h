@@ -16,10 +16,11 @@ public:
 
     bool AddSceneFile(const std::string &path, int32_t *id, const math3d::Matrix &placement);
     void RemoveSceneFile(int32_t id);
-    // A scene file, a header, or one that has only given its settings.
+    bool HasLand() const { return bool(header_); }
+    // What brings nodes, which need not be there.
+    bool HasLayers() const { return HasLand() || !sceneFiles_.empty(); }
+    // That, or what has only given its settings.
     bool HasFiles() const { return HasLayers() || !environmentFiles_.empty(); }
-    // Those of them that bring nodes, which need not be there.
-    bool HasLayers() const { return header_ || !sceneFiles_.empty(); }
 
     int32_t AddViewer();
     bool RemoveViewer(int32_t id);
@@ -50,8 +51,9 @@ private:
         int32_t id = 0;
         float range = 800, terrainRange = 800;
         std::optional<math3d::Vector3> position;
-        std::optional<ChunkId> chunk;                          // around which it has last asked
-        AABB kept[3] = {AABB().SetEmpty(), AABB().SetEmpty(), AABB().SetEmpty()}; // of chunks, coarse ones and files
+        std::optional<ChunkId> chunk; // around which it has last asked
+        std::array<AABB, kStreamKinds> kept = {AABB().SetEmpty(), AABB().SetEmpty(), AABB().SetEmpty(),
+                                               AABB().SetEmpty()};
         uint32_t terrainViewer = 0, navigationViewer = 0;
     };
 
@@ -65,7 +67,9 @@ private:
     void NewViewer(int32_t id);
     void MoveCompanions(const Viewer &viewer) const;
     void Serve(Viewer &viewer, bool anew);
+    void DropFiles();
     void DropUnneeded();
+    bool IsNeeded(const AABB &box, StreamKind kind) const;
     void RequestFiles(const Viewer &viewer);
     void RequestChunks(const Viewer &viewer);
     void RequestRings(const ChunkId &center, float range);

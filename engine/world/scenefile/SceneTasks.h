@@ -8,8 +8,9 @@
 
 namespace kivo::world {
 
-// By what a viewer needs it: a chunk by the rings of its level, a scene file by the plain range, and the ways by either.
+// Each is needed in a region of its own around a viewer.
 enum class StreamKind { Chunk, CoarseChunk, File, Navigation };
+constexpr size_t kStreamKinds = 4;
 
 // Work for a streamed scene: first on the loader thread, then on the main thread. Its progress runs down from
 // SceneUnserializer::kNotBegun.

@@ -192,20 +192,24 @@ TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
-TEST_F(TerrainStreaming, TheGroundStandsAndGoesWithItsLayerAndTheNextOneBringsItsOwn) {
-    land.AddChunks(0, 0);
-    for (const auto &[name, height] : {std::pair("low", 1.f), {"high", 5.f}}) {
-        land.height = [height = height](float, float) { return height; };
-        for (const auto &[path, bytes] : land.Files(name)) Write(path, bytes);
-        tests::SceneFile file = WithEnvironment();
-        file.Add("Scene/Terrain", {{"File", name}});
-        Write(name + std::string(".scn"), file.Bytes());
-        tests::ChunkedWorld world = {.chunks = {{{0, 0}, {}}}};
-        world.header.Add("Global/BakeInfoTex");
-        world.header.Add("SceneHeader/Terrain", {{"File", name}});
-        for (const auto &[path, bytes] : world.Files(std::string("chunked_") + name + ".scn")) Write(path, bytes);
+// Two files with a flat ground, each also as a chunked scene.
+class Grounds : public TerrainStreaming {
+protected:
+    Grounds() {
+        land.AddChunks(0, 0);
+        for (const auto &[name, height] : {std::pair("low", 1.f), {"high", 5.f}}) {
+            land.height = [height = height](float, float) { return height; };
+            for (const auto &[path, bytes] : land.Files(name)) Write(path, bytes);
+            tests::SceneFile file = WithEnvironment();
+            file.Add("Scene/Terrain", {{"File", name}});
+            Write(name + std::string(".scn"), file.Bytes());
+            tests::ChunkedWorld world = {.chunks = {{{0, 0}, {}}}};
+            world.header.Add("Global/BakeInfoTex");
+            world.header.Add("SceneHeader/Terrain", {{"File", name}});
+            for (const auto &[path, bytes] : world.Files(std::string("chunked_") + name + ".scn")) Write(path, bytes);
+        }
     }
-    const auto load = [&](const char *path, bool isStreamed, const math3d::Vector3 &place) {
+    int32_t LoadAt(const char *path, bool isStreamed, const math3d::Vector3 &place) {
         int32_t id = -1;
         math3d::Matrix placement;
         placement.MakeTranslation(place.x, place.y, place.z);
@@ -213,14 +217,39 @@ TEST_F(TerrainStreaming, TheGroundStandsAndGoesWithItsLayerAndTheNextOneBringsIt
         files.SetTerrainRange(0, 10);
         files.SetViewerPosition(0, place), Settle();
         return id;
+    }
+};
+
+TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
+    const auto getHeight = [&] {
+        float found = NAN;
+        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight({801, 0}, &found);
+        return found;
     };
+    const int32_t town = LoadAt("low.scn", false, {801, 2, 0});
+    tests::SceneFile house = WithEnvironment();
+    house.SetBounds({}, {3, 3, 3});
+    Write("house.scn", house.Bytes());
+    const int32_t id = LoadAt("house.scn", true, {801, 9, 0});
+    EXPECT_EQ(getHeight(), 3);
+    EXPECT_TRUE(files.IsPositionLoaded({801, 0, 0}));
+    files.Unload(id);
+    EXPECT_EQ(getHeight(), 3);
+
+    LoadAt("chunked_high.scn", true, {801, 2, 0});
+    EXPECT_EQ(getHeight(), 7);
+    files.Unload(town);
+    EXPECT_EQ(getHeight(), 7);
+}
+
+TEST_F(Grounds, StandAndGoWithTheirLayerAndTheNextOneBringsItsOwn) {
     for (const auto &[path, isStreamed, height, x] : {std::tuple("low.scn", false, 1.f, 0.f),
                                                       {"high.scn", false, 5.f, 801.f},
                                                       {"low.scn", true, 1.f, 0.f},
                                                       {"high.scn", true, 5.f, 801.f},
                                                       {"chunked_low.scn", true, 1.f, 0.f},
                                                       {"chunked_high.scn", true, 5.f, 801.f}}) {
-        const int32_t id = load(path, isStreamed, {x, 2, 0});
+        const int32_t id = LoadAt(path, isStreamed, {x, 2, 0});
         float found = 0;
         EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({x, 0}, &found)) << path;
         EXPECT_EQ(found, height + 2) << path;
