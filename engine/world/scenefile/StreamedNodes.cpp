@@ -136,10 +136,12 @@ void StreamedNodes::Keep(const IsNeeded &isNeeded) {
     for (const auto &task : tasks_)
         if (!isNeeded(task->worldBox, task->kind)) task->cancelled = true;
     std::erase_if(entries_, [](const auto &named) { return named.second.task && named.second.task->cancelled; });
-    for (const std::string &name : ListNames())
-        if (const SceneNode *node = FindInUse(name);
-            node && !isNeeded(node->GetBounding(BoundsSpace::World), entries_.at(name).kind))
-            ReleaseChunkNode(name);
+    std::vector<std::string> leaving;
+    for (const auto &[name, entry] : entries_)
+        if (entry.state == State::InUse && !isNeeded(entry.node->GetBounding(BoundsSpace::World), entry.kind))
+            leaving.push_back(name);
+    for (const std::string &name : leaving)
+        if (FindInUse(name)) ReleaseChunkNode(name);
 }
 
 void StreamedNodes::MoveWithScene(const math3d::Vector3 &offset) {
