@@ -56,13 +56,16 @@ void Model::SetFlag(uint32_t flags) {
 }
 
 void Model::CreatePhysics() {
-    const MeshPhysics *physics = MeshData::Of(GetMeshData(0))->GetPhysics();
+    const MeshData &mesh = *MeshData::Of(GetMeshData(0));
+    const MeshPhysics *physics = mesh.GetPhysics();
     collision::IColSystem *system = common::g_interfaces.collision;
     if (!physics || !system) return;
-    if (physics->vehicle)
+    if (physics->vehicle) {
         SetPhysicsListener(system->CreateVehicle(this, physics->vehicle));
-    else if (IsSkeletal())
+        GimFile::WarnOfSlips(mesh.GetName().c_str(), physics->vehicle.FindChild("ChasisBodys"));
+    } else if (IsSkeletal()) {
         SetPhysicsListener(system->CreateRagdoll(this, physics->ragdoll.get()));
+    }
     // A plain model has the data of a ragdoll, though no bones for it.
     hasPhysics_ = GetPhysicsListener() || (physics->ragdoll && !IsSkeletal());
 }

@@ -2,6 +2,7 @@
 
 #include "engine/game/ResourceFiles.h"
 #include "engine/utils/xml/Slips.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/sfx/SfxDataMgr.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
@@ -26,9 +27,12 @@ int32_t SfxFileData::Load() {
     if (!document) return -1;
 
     const std::string companion = std::string(path) + "music";
-    root_ =
-        FxGroupData::LoadFile(document, files.Exists(companion) ? game::LoadXmlDocument(companion) : utils::XmlDoc());
+    const utils::XmlDoc music = files.Exists(companion) ? game::LoadXmlDocument(companion) : utils::XmlDoc();
+    root_ = FxGroupData::LoadFile(document, music);
     xml::WarnOfSlips("Sfx file", path, document);
+    // Its root stands for the file's own, and what that says of itself is not read.
+    xml::ForEachChild(music, {},
+                      [&](const utils::XmlDoc &record) { xml::WarnOfSlips("Sfx file", companion.c_str(), record); });
     return 0;
 }
 

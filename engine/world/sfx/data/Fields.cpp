@@ -2,7 +2,6 @@
 
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/utils/xml/XmlValue.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/SfxShaderComponent.h"
 #include "engine/world/track/CurveXml.h"
@@ -13,24 +12,13 @@ using utils::XmlDoc;
 
 namespace {
 
-const char *FileName() { return SfxFileChain::GetInnermost(SfxFileChain::kLoading); }
-
-// False, with a warning, for a text that is no such value.
-template <class T>
-bool IsReadable(const XmlDoc &element, std::string_view name) {
-    const char *text = element->binary ? nullptr : element->GetAttributeStr({}, name);
-    T value;
-    if (!text || utils::XmlValue(text).Read(value)) return true;
-    common::LogWarning("Sfx file %s: %.*s cannot be \"%s\"", FileName(), int(name.size()), name.data(), text);
-    return false;
-}
-
 template <class Number>
 void CutToRange(std::string_view name, Number &value, const Rule &rule) {
     if (double(value) >= rule.min && double(value) <= rule.max) return;
     const auto cut = Number(double(value) < rule.min ? rule.min : rule.max);
-    common::LogWarning("Sfx file %s: %.*s of an effect cannot be %g, and is %g", FileName(), int(name.size()),
-                       name.data(), double(value), double(cut));
+    common::LogWarning("Sfx file %s: %.*s of an effect cannot be %g, and is %g",
+                       SfxFileChain::GetInnermost(SfxFileChain::kLoading), int(name.size()), name.data(), double(value),
+                       double(cut));
     value = cut;
 }
 
@@ -42,24 +30,21 @@ void ReadChildCurve(const XmlDoc &element, std::string_view name, Curve &curve) 
 } // namespace
 
 void Read(const XmlDoc &element, std::string_view name, bool &value, const Rule &) {
-    if (IsReadable<bool>(element, name)) element->GetAttributeBool({}, name, value, bool(value));
+    element->GetAttributeBool({}, name, value, bool(value));
 }
 
 void Read(const XmlDoc &element, std::string_view name, int32_t &value, const Rule &rule) {
-    if (!IsReadable<int32_t>(element, name)) return;
     element->GetAttributeInt({}, name, value, int32_t(value));
     CutToRange(name, value, rule);
 }
 
 void Read(const XmlDoc &element, std::string_view name, uint32_t &value, const Rule &rule) {
-    if (!IsReadable<uint32_t>(element, name)) return;
     element->GetAttributeUInt({}, name, value, uint32_t(value));
     CutToRange(name, value, rule);
 }
 
 void Read(const XmlDoc &element, std::string_view name, float &value, const Rule &rule) {
     float number;
-    if (!IsReadable<float>(element, name)) return;
     element->GetAttributeFloat({}, name, number, NAN);
     if (!std::isfinite(number *= rule.factor)) return;
     CutToRange(name, value = number, rule);

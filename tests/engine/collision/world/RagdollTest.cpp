@@ -173,6 +173,8 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
          "CreateVehicle() failed, no chasis body configuration in config file!"},
         {PhysicsElement().AddChassis("Cone", {1, 1, 1}).AddChassis("Box", {1, 1, 1}), "Invalid rigid body type Cone!",
          true},
+        {PhysicsElement{.chassis = {"ChasisBodys", {{"Mas", 5.f}}}}.AddChassis("Box", {1, 1, 1}),
+         "ChasisBodys.Mas means nothing here", true},
         // The body on the missing bone does not count.
         {PhysicsElement()
              .AddBody("tail", "Cone", {})

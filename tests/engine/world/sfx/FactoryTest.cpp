@@ -56,6 +56,15 @@ TEST_F(SfxMaking, AFileAndItsCompanionAreLoadedOnceForAllItsEffects) {
     EXPECT_THAT(TakeComplaints(), HasSubstr("There're 1 sfx in the factory\n[ERROR] \tfx\\fire.sfx"));
 }
 
+TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
+    rig.folder.Write("slips.sfx", "<FxGroup Loop='yes'/>");
+    rig.folder.Write("slips.sfxmusic", "<FxGroup Name='slips'><Dummy FxLifeSpna='3'/></FxGroup>");
+    files.Load("slips.sfx");
+    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("slips.sfx: FxGroup.Loop cannot be \"yes\""),
+                                                 HasSubstr("slips.sfxmusic: Dummy.FxLifeSpna means nothing here"),
+                                                 testing::Not(HasSubstr("FxGroup.Name"))));
+}
+
 TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {
     const std::string path = SaveSfx({{}, {Dummy("a", 0, 1)}});
     const SfxDataMgr::Pointer waiting = files.Load(path.c_str(), false);

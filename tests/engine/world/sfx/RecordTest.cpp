@@ -1,5 +1,6 @@
 // From documents to records.
 
+#include "engine/utils/xml/Slips.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 #include "engine/world/sfx/data/ForceFxData.h"
 #include "engine/world/sfx/data/GpuParticleSfxData.h"
@@ -35,7 +36,6 @@ protected:
     }
 
     const FxGroupData &Parse(const std::string &bytes) {
-        utils::XmlDoc document;
         EXPECT_TRUE(document.LoadFromMemory(bytes));
         return *trees.emplace_back(FxGroupData::LoadFile(document, {}));
     }
@@ -55,6 +55,7 @@ protected:
     }
 
     std::vector<std::unique_ptr<FxGroupData>> trees;
+    utils::XmlDoc document; // of the last
 };
 
 TEST_F(SfxRecords, EveryKindIsKnownByItsElementInBothEncodings) {
@@ -90,8 +91,9 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
     EXPECT_EQ(group.posOffset, Vector3());
     EXPECT_EQ(group.name.Length(), 39);
     EXPECT_STREQ(Read("<Dummy/>").name.c_str(), "Unknown");
-    EXPECT_THAT(TakeComplaints(),
-                testing::AllOf(HasSubstr("CanMergeRender cannot be \"0\""), HasSubstr("RenderOrder cannot be \"x\"")));
+    EXPECT_THAT(xml::ListSlips(document),
+                ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.PosOffset cannot be \"1,2\"",
+                            "FxGroup.RenderOrder cannot be \"x\""));
 }
 
 TEST_F(SfxRecords, CurvesKeepTheirKeysInOrderOrHaveTheirDefault) {
