@@ -17,6 +17,11 @@ public:
         if (texts_.size() == kMost) texts_.clear();
         return texts_.insert(text).second;
     }
+    // For the whole run: what is wrong in files, which are read again and again.
+    static ToldLines &OfFiles() {
+        static auto &told = *new ToldLines;
+        return told;
+    }
     void Clear() {
         std::lock_guard lock(lock_);
         texts_.clear();

@@ -1,6 +1,6 @@
 #include "engine/utils/xml/Slips.h"
 
-#include "engine/common/log/News.h"
+#include "engine/common/log/ToldLines.h"
 #include "engine/utils/xml/SlipList.h"
 
 #include <algorithm>
@@ -61,7 +61,8 @@ std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const
 std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
                                       std::span<const std::string_view> notNeeded) {
     std::vector<std::string> slips = ListSlips(element, notNeeded);
-    std::erase_if(slips, [&](const std::string &slip) { return !common::IsNews(std::string(path) + ": " + slip); });
+    common::ToldLines &told = common::ToldLines::OfFiles();
+    std::erase_if(slips, [&](const std::string &slip) { return !told.Add(std::string(path) + ": " + slip); });
     return slips;
 }
 
