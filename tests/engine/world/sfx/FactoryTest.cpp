@@ -60,9 +60,10 @@ TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
     rig.folder.Write("slips.sfx", "<FxGroup Loop='yes'/>");
     rig.folder.Write("slips.sfxmusic", "<FxGroup Name='slips'><Dummy FxLifeSpna='3'/></FxGroup>");
     files.Load("slips.sfx");
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("slips.sfx: FxGroup.Loop cannot be \"yes\""),
-                                                 HasSubstr("slips.sfxmusic: Dummy.FxLifeSpna means nothing here"),
-                                                 testing::Not(HasSubstr("FxGroup.Name"))));
+    EXPECT_TRUE(rig.log.Has("slips.sfx: FxGroup.Loop cannot be \"yes\""));
+    EXPECT_TRUE(rig.log.Has("slips.sfxmusic: Dummy.FxLifeSpna means nothing here"));
+    EXPECT_FALSE(rig.log.Has("FxGroup.Name"));
+    rig.log.Clear();
 }
 
 TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {

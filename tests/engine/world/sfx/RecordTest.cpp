@@ -85,15 +85,15 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
         Read<FxGroupData>("<FxGroup Mode2d='TRUE' CanMergeRender='0' FxLifeSpan='nan' FxStartTime='1e99' "
                           "PosOffset='1,2' RenderOrder='x' Loop='true' EndLessPlay='true' Name='" +
                           std::string(50, 'n') + "'/>");
+    EXPECT_THAT(xml::ListSlips(document),
+                ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.PosOffset cannot be \"1,2\"",
+                            "FxGroup.RenderOrder cannot be \"x\""));
     EXPECT_TRUE(group.mode2d && group.canMergeRender && group.endLessPlay && !group.loop);
     EXPECT_EQ(std::tuple(group.lifeSpan, group.startTime, group.renderOrder, group.displayPercent),
               std::tuple(0, 0, 0, 1));
     EXPECT_EQ(group.posOffset, Vector3());
     EXPECT_EQ(group.name.Length(), 39);
     EXPECT_STREQ(Read("<Dummy/>").name.c_str(), "Unknown");
-    EXPECT_THAT(xml::ListSlips(document),
-                ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.PosOffset cannot be \"1,2\"",
-                            "FxGroup.RenderOrder cannot be \"x\""));
 }
 
 TEST_F(SfxRecords, CurvesKeepTheirKeysInOrderOrHaveTheirDefault) {
