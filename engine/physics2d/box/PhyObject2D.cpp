@@ -13,8 +13,8 @@
 
 namespace kivo::physics2d {
 
-// How far a body moves in a step. What joints throw about beyond the second bound for kCalm steps will never come to
-// rest.
+// How far a centre of mass moves in a step. What joints throw about beyond the second bound for kCalm steps will never
+// come to rest.
 constexpr float kCalmWay = 2 * b2_maxTranslation, kWildWay = 1000;
 
 PhyObject2D::PhyObject2D(PhySys2D &system, uint32_t id, ShapePtr shape)
@@ -36,10 +36,11 @@ void PhyObject2D::Release() {
 void PhyObject2D::Settle() {
     if (scene_ && scene_->IsStepping()) return scene_->SettleAfterStep(*this);
     if (!isReleased_) {
-        SetBodyType(GetBodyType());
         const Waiting waiting = std::exchange(waiting_, {});
-        if (waiting.velocity) SetLinearVelocity(*waiting.velocity);
-        if (waiting.spin) SetAngularVelocity(*waiting.spin);
+        const bool isAnew = waiting.place || (body_ && body_->GetType() != bodyDef_.type);
+        SetBodyType(GetBodyType());
+        if (isAnew && waiting.velocity) SetLinearVelocity(*waiting.velocity);
+        if (isAnew && waiting.spin) SetAngularVelocity(*waiting.spin);
         if (waiting.place) Place();
         if (waiting.filter) UpdateFilter();
         SetSensor(IsSensor());
@@ -67,7 +68,8 @@ void PhyObject2D::RemoveFromWorld() {
     std::exchange(scene_, nullptr)->GetWorld().DestroyBody(std::exchange(body_, nullptr));
 }
 
-bool PhyObject2D::CanRebuild() const { return body_ && !scene_->IsStepping(); }
+bool PhyObject2D::IsStepping() const { return body_ && scene_->IsStepping(); }
+bool PhyObject2D::CanRebuild() const { return body_ && !IsStepping(); }
 
 void PhyObject2D::UpdateMass() {
     if (!body_) return;
@@ -112,16 +114,16 @@ void PhyObject2D::SetBodyType(BodyType type) {
 
 void PhyObject2D::BeginStep() {
     trail_.before = {body_->GetPosition(), body_->GetAngle()};
+    trail_.centre = body_->GetWorldCenter();
     if (IsCalm()) trail_.home = trail_.before;
 }
 
 bool PhyObject2D::EndStep() {
-    const b2Vec2 position = body_->GetPosition();
-    const float way = b2Distance(position, trail_.before.position);
+    const float way = b2Distance(body_->GetWorldCenter(), trail_.centre);
     trail_.calmSteps = way <= kCalmWay ? std::min(trail_.calmSteps + 1, kCalm) : 0;
     trail_.wildSteps = way <= kWildWay ? 0 : trail_.wildSteps + 1;
     return body_->GetLinearVelocity().IsValid() && std::isfinite(body_->GetAngle() + body_->GetAngularVelocity()) &&
-           (IsCalm() || (IsWithin(FromBox(position), kFarthest) && trail_.wildSteps < kCalm));
+           (IsCalm() || (IsWithin(GetPosition(), kFarthest) && trail_.wildSteps < kCalm));
 }
 
 void PhyObject2D::BringBack() {
@@ -219,7 +221,10 @@ void PhyObject2D::SetSleeping(bool sleeping) {
 bool PhyObject2D::SetLinearVelocity(const Vector2 &velocity) {
     if (!IsWithin(velocity, kFastest)) return false;
     if (body_) body_->SetLinearVelocity(ToBox(velocity));
-    if (IsTypeWaiting()) waiting_.velocity = velocity;
+    if (IsStepping()) {
+        waiting_.velocity = velocity;
+        scene_->SettleAfterStep(*this);
+    }
     return true;
 }
 
@@ -228,7 +233,10 @@ Vector2 PhyObject2D::GetLinearVelocity() const { return FromBox(body_ ? body_->G
 bool PhyObject2D::SetAngularVelocity(float velocity) {
     if (!IsWithin(velocity, kFastest)) return false;
     if (body_) body_->SetAngularVelocity(velocity);
-    if (IsTypeWaiting()) waiting_.spin = velocity;
+    if (IsStepping()) {
+        waiting_.spin = velocity;
+        scene_->SettleAfterStep(*this);
+    }
     return true;
 }
 

@@ -111,18 +111,19 @@ private:
     static constexpr int kCalm = 30; // steps
     struct Trail {
         Stand before, home;                   // when the step began, and when it last was calm
+        b2Vec2 centre;                        // of mass, when the step began
         int calmSteps = kCalm, wildSteps = 0; // in a row
     };
 
     // What a step keeps waiting, where the live body does not tell by itself that it lags behind.
     struct Waiting {
         bool place = false, filter = false;
-        std::optional<Vector2> velocity; // these two with a new type
+        std::optional<Vector2> velocity; // these two again with a new type or place, where nothing has hit it
         std::optional<float> spin;
     };
 
+    bool IsStepping() const; // its scene is in the midst of a step
     bool CanRebuild() const; // it has a body, and the scene is not stepping
-    bool IsTypeWaiting() const { return body_ && body_->GetType() != bodyDef_.type; }
     void Place();
     // It and all that lies by it or is joined to it: whoever rested on it may fall, and whoever is in its way has to
     // give way.

@@ -6,6 +6,7 @@
 #include "engine/physics2d/box/PhyObject2D.h"
 #include "engine/physics2d/box/PhySys2D.h"
 
+#include <algorithm>
 #include <box2d/b2_contact.h>
 #include <box2d/b2_joint.h>
 #include <tuple>
@@ -139,13 +140,16 @@ void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(obj
 // spoils also what has no mass, with all that is joined to it.
 void PhyScene2D::BringBackTheLost() {
     std::vector<PhyObject2D *> torn;
-    bool isAnyLost = false;
-    for (const auto &[id, object] : objects_) {
-        const bool isLost = !object->EndStep();
-        isAnyLost |= isLost;
-        if (isLost || !object->IsCalm()) torn.push_back(object);
+    for (const auto &[id, object] : objects_)
+        if (!object->EndStep()) torn.push_back(object);
+    if (torn.empty()) return;
+    // And what is thrown about with them. Elsewhere a fast wheel may turn as it should.
+    for (size_t i = 0; i < torn.size(); ++i) {
+        for (b2JointEdge *edge = torn[i]->GetBody()->GetJointList(); edge; edge = edge->next) {
+            PhyObject2D &other = PhyObject2D::Of(*edge->other);
+            if (!other.IsCalm() && std::ranges::find(torn, &other) == torn.end()) torn.push_back(&other);
+        }
     }
-    if (!isAnyLost) return;
     for (PhyObject2D *object : torn) object->BringBack();
     if (PhyJoint2D *joint = FindContradiction(torn)) joint->GiveWay();
     DeliverEnds();

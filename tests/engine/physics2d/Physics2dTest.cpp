@@ -233,6 +233,26 @@ run(300))"),
     EXPECT_EQ(std::ranges::count_if(lines, [](const auto &line) { return line.text.find("contradict") + 1; }), 1);
 }
 
+TEST_F(Physics2d, WhatTurnsFastElsewhereTurnsOnWhenJointsGiveWay) {
+    // The wheel's place circles far round its centre of mass; the blade is turned by a motor.
+    ASSERT_EQ(Execute(R"(
+s.gravity = V(0, 0)
+wheel, hub, blade = put(0.1, 100, 100), put(0.1, 200, 100), put(V(0.2, 9), 200, 109, 1)
+wheel.create_fixture(SPHERE, 1.0, 5.0, 6.0, 0.0)
+wheel.angular_velocity, hub.body_type, hub.linear_velocity = 70, physics2d.KINEMATIC_BODY, V(60, 0)
+axle = s.create_revolute_joint(hub, blade, False, None, V(0, -9), 0, False, 0, 0, True, 70, 1e9)
+run(300)
+lift = put(V(0.5, 0.5), 0, 3, 1)
+joints = [s.create_prismatic_joint(lift, floor, False, V(0, 1), None, V(1, 0), 0, True, 1, 3),
+          s.create_distance_joint(lift, floor, False, V(0, 1), None, 3)]
+reach = []
+for step in range(300):
+    run(1)
+    reach.append(abs(blade.position.x - hub.position.x)))"),
+              "");
+    EXPECT_EQ(Evaluate("joints[0].destroy(), r(wheel.angular_velocity), max(reach) < 12"), "(False, '70', True)");
+}
+
 TEST_F(Physics2d, ARailHoldsWhicheverEndIsNamedFirst) {
     ASSERT_EQ(Execute(R"(
 s.gravity = V(0, 0)
@@ -365,6 +385,27 @@ while not heard: run(1))"),
     EXPECT_EQ(
         Evaluate("heard, coin.active, r(hero.position, hero.rotation), block.body_type, r(block.linear_velocity)"),
         "([True], False, '-9 5 1', 2, '6 0')");
+}
+
+TEST_F(Physics2d, APortalSendsWhatRunsIntoItOnWithTheVelocityItIsGiven) {
+    ASSERT_EQ(Execute(R"(
+def travel(*changes):
+    s.gravity, portal, hero = V(0, 0), put(V(0.5, 2), 5, 9, body_type=STATIC_BODY), put(V(0.5, 0.5), 3, 9, 1)
+    hero.linear_velocity = V(5, 0)
+    heard[:] = []
+    def meet(a, b):
+        heard.append(1)
+        for name, value in changes: setattr(hero, name, value)
+    s.first_collided = meet
+    while not heard: run(1)
+    s.first_collided = None
+    s.remove_object(portal)
+    return r(hero.position, hero.linear_velocity, hero.angular_velocity)
+place, speed, spin = ('position', V(-9, 50)), ('linear_velocity', V(7, 3)), ('angular_velocity', 2))"),
+              "");
+    ExpectResults({{"travel(place, speed, spin)", "'-9 50 7 3 2'"},
+                   {"travel(speed, spin, place)", "'-9 50 7 3 2'"},
+                   {"travel(speed).split()[2]", "'-3.5'"}}); // he bounces off
 }
 
 TEST_F(Physics2d, ObjectsEndWithTheirSceneAlsoInACycle) {
