@@ -20,7 +20,7 @@ using common::LogPrint;
 static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
 static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
 
-// What the logic has taken too long, in milliseconds.
+// What frames have taken too long, in milliseconds.
 static constexpr double kHiccup = 30;       // up to here it catches up, and pictures can wait
 static constexpr double kLongestDebt = 500; // more is not made up for; a tick that takes longer has loaded a level
 
@@ -40,7 +40,7 @@ double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::Rest
 void GameFrameLoop::Start() {
     frameIndex_ = 0;
     lateFrames_ = 0;
-    logicDebt_ = 0;
+    ForgetDebts();
     lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
     lastMeasured_ = GetPlayedTime();
     logicFrames_ = 1;
@@ -133,15 +133,13 @@ void GameFrameLoop::RunOneFrame() {
     if (alwaysDisplay_) forceDisplay_ = true;
     const int drawnBefore = drawnFrames_;
     Display();
-    // Where each logic frame is drawn, its picture is a part of it. One that takes so long is the first of its scene,
-    // and what has begun with it sounds already.
-    const bool isPartOfFrame = (alwaysDisplay_ || !fixedLogicRate_) && drawnFrames_ > drawnBefore;
-    if (isPartOfFrame && pictureTime_ < kLongestDebt) Owe(pictureTime_);
+    if (drawnFrames_ > drawnBefore) OwePicture();
     if (perfSystem) perfSystem->AfterFrame();
     if (fixedLogicRate_ && (elapsed > FrameLimit() || IsOverloaded())) ++lateFrames_;
 }
 
 void GameFrameLoop::WaitForFrame(uint32_t remaining) {
+    frameDebt_ = longestPicture_ = 0;
     if (!fixedLogicRate_) {
         time_.sleep(std::min(remaining / 2, kLongestSleep));
         return;
@@ -172,7 +170,9 @@ void GameFrameLoop::RunLogicFrame() {
     LeaveOutLoad();
     const double taken = GetPlayedTime() - tickStart_;
     logicTime_ += taken;
-    Owe(taken - FrameLimit());
+    Owe(logicDebt_, taken - FrameLimit());
+    Owe(frameDebt_, taken - FrameLimit());
+    if (logicDebt_ == kLongestDebt) ForgetLateness(0);
     ++logicFrames_;
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
 }
@@ -181,17 +181,33 @@ void GameFrameLoop::LeaveOutLoad() {
     const double taken = GetPlayedTime() - tickStart_;
     if (taken <= kLongestDebt || taken <= FrameLimit()) return;
     toolkit::RestTime::Add(taken - FrameLimit());
-    ForgetLateness();
+    ForgetLateness(0);
     lateFrames_ = 0; // the player sees at once what has been loaded
-    logicDebt_ = 0;
+    ForgetDebts();
 }
 
-// The next frame is due now.
-void GameFrameLoop::ForgetLateness() { lastPaced_ = Now() - FrameLimit(); }
+// The next frame has been due for so many frames at most.
+void GameFrameLoop::ForgetLateness(int keptFrames) {
+    const uint32_t longest = FrameLimit() * (keptFrames + 1);
+    if (Now() - lastPaced_ > longest) lastPaced_ = Now() - longest;
+}
 
-void GameFrameLoop::Owe(double milliseconds) {
-    logicDebt_ = std::clamp(logicDebt_ + milliseconds, 0.0, kLongestDebt);
-    if (logicDebt_ == kLongestDebt) ForgetLateness();
+void GameFrameLoop::ForgetDebts() { logicDebt_ = frameDebt_ = longestPicture_ = 0; }
+
+void GameFrameLoop::Owe(double &debt, double milliseconds) {
+    debt = std::clamp(debt + milliseconds, 0.0, kLongestDebt);
+}
+
+void GameFrameLoop::OwePicture() {
+    // A scene's first picture may take seconds, and what has begun with it sounds already: the game makes up for one
+    // such picture, but not for others like it.
+    Owe(frameDebt_, std::min(pictureTime_, longestPicture_));
+    longestPicture_ = std::max(longestPicture_, pictureTime_);
+    if (frameDebt_ < kLongestDebt) return;
+    // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would draw
+    // all the more, and think less.
+    const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
+    ForgetLateness(drawsEachFrame ? 0 : kLateDisplayInterval);
 }
 
 bool GameFrameLoop::IsOverloaded() const { return logicDebt_ > kHiccup; }

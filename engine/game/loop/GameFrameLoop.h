@@ -25,6 +25,7 @@ struct FrameTime {
 //
 // A late game thinks without a break until it has caught up, and rarely draws. One whose logic takes longer than its
 // frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to nothing.
+// Pictures that take longer than the frames between them can make up for are forgotten as well.
 class GameFrameLoop {
 public:
     // What is paced.
@@ -90,8 +91,10 @@ private:
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);
     void RunLogicFrame();
-    void ForgetLateness();
-    void Owe(double milliseconds);
+    void ForgetLateness(int keptFrames);
+    void ForgetDebts();
+    static void Owe(double &debt, double milliseconds);
+    void OwePicture();
     bool IsPictureDue() const;
     void Display();
     void Draw();
@@ -110,9 +113,11 @@ private:
 
     // In milliseconds:
     double tickStart_ = 0;
-    double logicDebt_ = 0;   // what slow ticks have taken beyond their frames, and quick ones have not yet given back
-    double logicTime_ = 0;   // of all ticks since the last picture
-    double pictureTime_ = 0; // what that has cost them
+    double logicDebt_ = 0; // what slow ticks have taken beyond their frames, and quick ones have not yet given back
+    double frameDebt_ = 0; // the same with the pictures that late frames have shown
+    double longestPicture_ = 0; // since the game was last on time
+    double logicTime_ = 0;      // of all ticks since the last picture
+    double pictureTime_ = 0;    // what that has cost them
     double pauseStart_ = 0;
 
     bool limitDisplayRate_ = false;

@@ -236,6 +236,47 @@ TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
     }
 }
 
+TEST_F(GameFrameLoopTest, OnlyTheFirstOfSlowPicturesIsMadeUpFor) {
+    const struct {
+        const char *settings;
+        double tick, render; // ms
+        double logicRate;    // a second, as far as the pictures leave time for it
+        double backlog;      // frames that may be played at once in the end
+    } games[] = {
+        {"FrameRate='30'", 18, 600, 16 / 0.888, 16},
+        {"FrameRate='30'", 1, 600, 16 / 0.616, 16},
+        {"FrameRate='60'", 15, 30, 16 / 0.270, 16},
+        {"FrameRate='30' ForcedDisplay='true'", 18, 600, 1 / 0.618, 1},
+        {"FrameRate='30' PCFixedLogicRate='false'", 18, 600, 1 / 0.618, 1},
+    };
+    for (const auto &game : games) {
+        SCOPED_TRACE(testing::Message() << game.tick << " ms, " << game.render << " ms, " << game.settings);
+        Configure(game.settings);
+        tickLength = renderLength = 0;
+        loop.Start();
+        RunUntil(s_now + 1000);
+
+        renderLength = 3000;
+        for (const size_t drawn = renders.size(); renders.size() == drawn;) Pass();
+        renderLength = 1;
+        ticks.clear();
+        RunUntil(s_now + 1000);
+        EXPECT_NEAR(ticks.size(), 4 * loop.GetFrameRate(), 4) << "the sound has gone on";
+
+        tickLength = game.tick;
+        renderLength = game.render;
+        RunUntil(s_now + 60000);
+        ticks.clear();
+        RunUntil(s_now + 60000);
+        EXPECT_NEAR(ticks.size() / 60.0, game.logicRate, 0.3);
+
+        tickLength = renderLength = 0;
+        ticks.clear();
+        RunUntil(s_now + 1000);
+        EXPECT_LE(ticks.size(), loop.GetFrameRate() + game.backlog + 2);
+    }
+}
+
 TEST_F(GameFrameLoopTest, AHiccupIsMadeUpForBeforeItIsShown) {
     Configure("FrameRate='60' LimitDisplayRate='true'");
     renderLength = 1;
