@@ -56,8 +56,7 @@ bool IsSoundConstraint(const ConstraintRecord &joint) {
 
 SoundNames SoundNames::Read(const XmlDoc &element) {
     SoundNames names = {xml::String(element, "ActiveSound")};
-    xml::ForEachChild(element, "RigidBodys",
-                      [&](const XmlDoc &body) { names.bodies.push_back(ReadBody(body).sound); });
+    xml::ForEachChild(element, "RigidBodys", [&](const XmlDoc &body) { names.bodies.push_back(ReadBody(body).sound); });
     element.FindChild("Constraints")->Skip({}); // the element may be a copy of the ragdoll's whole description
     return names;
 }
