@@ -86,6 +86,10 @@ enum class StepType : int32_t {
     Custom = 18,   // of AddCustomStep
 };
 
+// Who queues steps, in the order of a frame. Post-processing is for the first of them that draws a scene on the window:
+// what the others draw there lies over a finished picture.
+enum class FramePart { World, Scripts, Canvases, Ui };
+
 // Draws straight through the device, in its turn among the frame's steps.
 class ICustomStep {
 public:
@@ -161,6 +165,8 @@ public:
     // The running time, in milliseconds.
     virtual double GetFrameTime() const = 0;
 
+    // All that is queued from now on is that part's. A frame begins with the world.
+    virtual void BeginFramePart(FramePart part) = 0;
     // Steps run in the order of their coming; the last is the current one. The commands are copied; the scene is
     // read when the frame is drawn. A type or target that there is not costs an error line, and the step is left out.
     virtual void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,

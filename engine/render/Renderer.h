@@ -46,6 +46,7 @@ public:
     double GetFrameTime() const override;
     int GetDrawCount(int kind) const override;
 
+    void BeginFramePart(FramePart part) override;
     void AddRenderStep(StepType type, TargetId target, ISceneContext *scene,
                        const IRenderCommand *commands = nullptr) override;
     void AddCustomStep(std::shared_ptr<ICustomStep> step, TargetId target = kBackBuffer) override;

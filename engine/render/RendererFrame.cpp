@@ -69,6 +69,7 @@ bool Renderer::BeginFrame() {
 
 bool Renderer::Render() {
     isQueueing_ = false;
+    steps_->BeginPart(FramePart::Ui);
     if (!IsDeviceReady()) return false;
     if (std::exchange(wantsStepReport_, false)) WriteStepReport();
     DrawQueue();
@@ -140,6 +141,8 @@ void Renderer::UpdateFrameTime() {
 double Renderer::GetFrameTime() const { return g_frameParams.runningTime; }
 
 // --- Steps
+
+void Renderer::BeginFramePart(FramePart part) { steps_->BeginPart(part); }
 
 void Renderer::AddRenderStep(StepType type, TargetId target, ISceneContext *scene, const IRenderCommand *commands) {
     steps_->Add(type, Resolve(target), static_cast<SceneContext *>(scene),

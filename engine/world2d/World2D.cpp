@@ -50,10 +50,12 @@ void World2D::Draw() {
     if (!IsOpen()) return;
     batches_->RecycleAll();
     SceneObj2d::RestartSlices();
-    for (const bool isGui : {false, true})
+    for (const bool isGui : {false, true}) {
+        common::g_interfaces.renderer->BeginFramePart(isGui ? render::FramePart::Ui : render::FramePart::Canvases);
         ForEachCanvas([isGui](Canvas &canvas) {
             if (canvas.IsGui() == isGui) canvas.Draw();
         });
+    }
 }
 
 ICanvas *World2D::CreateCanvas() {

@@ -355,8 +355,10 @@ void CppGame::ComposeFrame(float milliseconds) {
     PreWorldRender();
     if (renderer) renderer->SetRenderTarget(render::kBackBuffer);
     if (world_ && rendersWorld_) world_->Render(milliseconds);
+    if (renderer) renderer->BeginFramePart(render::FramePart::Scripts);
     PostWorldRender();
     if (world2d_) world2d_->Draw();
+    if (renderer) renderer->BeginFramePart(render::FramePart::Ui);
     if (renderer) renderer->DrawTexts();
     RenderUi();
     overlays_.Draw();

@@ -122,9 +122,9 @@ public:
     // Queues a draw in the current render step, if there is a technique. Both count primitives; below 0: as in the
     // draw range.
     virtual void Render(int32_t first = -1, int32_t count = -1) = 0;
-    // The same, over all else in the frame's first step that draws a scene on the window, which may be still to come.
-    // This changes the sort layer.
-    virtual void RenderOverFirstScene() = 0;
+    // The same, over all else in the window's main view, which may be still to come; of canvases that are it together,
+    // in the last one. This changes the sort layer.
+    virtual void RenderOverMainView() = 0;
 
     // --- How
 

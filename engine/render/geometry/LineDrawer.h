@@ -29,19 +29,19 @@ public:
     void Add(const math3d::Vector3 &from, const math3d::Vector3 &to, const math3d::Color &color) {
         if (GetRoom() > 0) lines_.push_back({from, to, math3d::TruncateColor(color)});
     }
-    // What has been added since the last time, into the current render step. While there is none, as before the
-    // canvases of a game without a world, it goes over the first picture that the frame brings.
-    void Draw() {
+    // What has been added since the last time: into the current render step, or over the main view, if there is none or
+    // that is wanted.
+    void Draw(bool overMainView = false) {
         IRenderer *renderer = common::g_interfaces.renderer;
         if (renderer && !lines_.empty() && MakeRoom(*renderer)) {
             for (int index = 0; const Line &line : lines_) batch_->SetLine(index++, line.from, line.to, line.color);
             batch_->SetPrimitiveCount(int(lines_.size()));
             batch_->UnlockStreamVertices(0);
-            if (renderer->GetCurrentSceneContext()) {
+            if (!overMainView && renderer->GetCurrentSceneContext()) {
                 batch_->GetRenderContext()->SetSortLayer(layer::Opaque);
                 batch_->Render();
             } else {
-                batch_->RenderOverFirstScene();
+                batch_->RenderOverMainView();
             }
         }
         lines_.clear();

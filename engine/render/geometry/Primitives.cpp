@@ -213,7 +213,7 @@ void Primitives::Render(int32_t first, int32_t count) {
     renderer_.SubmitRenderContext(*context_);
 }
 
-void Primitives::RenderOverFirstScene() { PrimitivesMgr::Instance().AwaitFirstScene(*this); }
+void Primitives::RenderOverMainView() { PrimitivesMgr::Instance().AwaitMainView(*this); }
 
 // --- How
 

@@ -53,7 +53,7 @@ public:
     int32_t GetPrimitivesInUse() const override { return primitivesInUse_; }
     int32_t GetVerticesInUse() const override { return verticesInUse_; }
     void Render(int32_t first, int32_t count) override;
-    void RenderOverFirstScene() override;
+    void RenderOverMainView() override;
 
     void SetWorldMatrix(const math3d::Matrix &matrix) override { world_ = matrix; }
     const math3d::Matrix &GetWorldMatrix() const override { return world_; }

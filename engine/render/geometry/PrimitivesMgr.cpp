@@ -52,7 +52,7 @@ bool PrimitivesMgr::RecreateDeviceObjects() {
     return all;
 }
 
-void PrimitivesMgr::AwaitFirstScene(Primitives &primitives) {
+void PrimitivesMgr::AwaitMainView(Primitives &primitives) {
     std::lock_guard lock(mutex_);
     if (!std::ranges::count(waiting_, &primitives)) waiting_.push_back(&primitives);
 }
@@ -61,7 +61,7 @@ void PrimitivesMgr::DrawWaiting(StepQueue &steps) {
     constexpr uint8_t kHighest = 7; // of a band of layers, from its middle
     std::lock_guard lock(mutex_);
     if (waiting_.empty()) return;
-    const bool isThere = steps.VisitFirstOnBackBuffer([&](StepType type) {
+    const bool isThere = steps.VisitMainView([&](StepType type) {
         for (Primitives *primitives : waiting_) {
             const uint8_t band = type == StepType::UI ? layer::TopGui : layer::Scene2D;
             primitives->GetRenderContext()->SetSortLayer(band + kHighest);

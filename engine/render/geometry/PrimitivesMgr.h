@@ -27,10 +27,10 @@ public:
     // After a reset of the device; a loss changes nothing. False when a buffer is still missing.
     bool RecreateDeviceObjects();
 
-    // --- IPrimitives::RenderOverFirstScene. Main thread
+    // --- IPrimitives::RenderOverMainView. Main thread
 
-    void AwaitFirstScene(Primitives &primitives);
-    // When all steps of the frame have been queued.
+    void AwaitMainView(Primitives &primitives);
+    // Before each run of the steps.
     void DrawWaiting(StepQueue &steps);
 
 private:

@@ -14,6 +14,8 @@ struct StepView {
     SceneContext &scene;
     RenderTarget &target;
     const RenderCommand *commands = nullptr;
+    bool isMainView = false; // post-processing is for it
+    bool goesOn = false;     // with the picture of the main view before it
 
     bool IsBackBuffer() const;
 };

@@ -88,6 +88,7 @@ void SceneContext::Reset() {
     extUsed_ = 0;
     volumeFog_.clear();
     collected_.clear();
+    forContainers_.clear();
     empty_ = true;
 }
 
@@ -117,6 +118,7 @@ void SceneContext::Drop(std::span<const void *const> destroyed) {
         std::erase_if(items, [&](const ExtContext *item) { return isGone(item->origin); });
     for (auto &[key, fog] : volumeFog_) std::erase_if(fog.contexts, isGone);
     std::erase_if(collected_, isGone);
+    std::erase_if(forContainers_, isGone);
 }
 
 // --- Draws
@@ -132,13 +134,29 @@ void SceneContext::AddRenderContextEx(IRenderContext &offered, IInstanceInfo *in
     if (!IsSwallowed(context)) Store({context.GetItemKey() | (early ? 0 : kLateBit), &context, instances});
 }
 
-bool SceneContext::SendToPostProcess(RenderContext &context) const {
+static const PipelineTargetDesc *FindContainer(const RenderContext &context) {
     const auto *technique = static_cast<const EffectTechnique *>(context.GetTechnique());
-    if (!technique || technique->GetRenderTargetName().empty() || collectMode_ != CollectMode::Stages) return false;
-    const PipelineTargetDesc *target = PostProcessPipeline::Instance().FindTarget(technique->GetRenderTargetName());
+    if (!technique || technique->GetRenderTargetName().empty()) return nullptr;
+    return PostProcessPipeline::Instance().FindTarget(technique->GetRenderTargetName());
+}
+
+// They wait here until this is the main view: the frame's other views have no part in its stages.
+bool SceneContext::SendToPostProcess(RenderContext &context) {
+    const PipelineTargetDesc *target = collectMode_ == CollectMode::Stages ? FindContainer(context) : nullptr;
     if (!target || target->container.get() == this) return false;
-    if (target->container && target->useCount > 0) target->container->AddRenderContext(context);
+    if (target->container && target->useCount > 0) {
+        DropDestroyedContexts();
+        context.GetGeometry().MarkOffered();
+        forContainers_.push_back(&context);
+    }
     return true;
+}
+
+void SceneContext::FillContainers() const {
+    DropDestroyedContexts();
+    for (RenderContext *context : forContainers_)
+        if (const PipelineTargetDesc *target = FindContainer(*context); target && target->container)
+            target->container->AddRenderContext(*context);
 }
 
 void SceneContext::Store(const DrawItem &item) {

@@ -91,6 +91,9 @@ public:
 
     // --- For those who draw it. What they get is good until something is offered or destroyed
 
+    // Hands the post-processing's containers those of its draws that belong there.
+    void FillContainers() const;
+
     // The opaque band, by material.
     void SortStages();
     std::span<const DrawItem> GetStage(uint8_t layer) const {
@@ -116,7 +119,7 @@ private:
     std::span<const DrawItem> GetUsedStage(uint8_t layer) const;
     void Drop(std::span<const void *const> destroyed);
     bool IsSwallowed(IRenderContext &context) const { return hooker_ && !hooker_->OnRenderContext(context); }
-    bool SendToPostProcess(RenderContext &context) const;
+    bool SendToPostProcess(RenderContext &context);
     void Store(const DrawItem &item);
     ExtContext &TakeExtContext(int32_t kind);
     ExtContext *AddExtItem(const RenderGeometry &geometry, bool copy, const IParamTable *extra, const AABB *bounds,
@@ -128,6 +131,7 @@ private:
     std::bitset<256> usedLayers_; // ever: the report lists them
     std::array<std::vector<DrawItem>, 256> stages_;
     std::vector<RenderContext *> collected_;
+    std::vector<RenderContext *> forContainers_; // of the post-processing
     std::map<int32_t, VolumeFogContext> volumeFog_;
 
     ICameraBase *camera_ = nullptr;

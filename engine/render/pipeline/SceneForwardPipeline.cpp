@@ -24,41 +24,39 @@ static void RenderVolumeFog(SceneContext &scene) {
 }
 
 void SceneForwardPipeline::RenderDepends(const StepView &view) const {
-    const bool isMainView = view.IsBackBuffer();
-    if (!isMainView && !view.scene.GetEnvironment()) return; // a canvas
+    const bool isShown = view.IsBackBuffer();
+    if (!view.isMainView && !view.scene.GetEnvironment()) return; // a canvas
     const RenderMethodEffect::SceneScope active(&view.scene);
     const DeviceEvent event(u"RenderDepends");
     // First: water and mirrors show shadows, too.
-    ShadowMapMgr::Instance().RenderShadowMaps(isMainView ? nullptr : &view.scene);
+    ShadowMapMgr::Instance().RenderShadowMaps(isShown ? nullptr : &view.scene);
     RenderExtended(ext::AdvancedWater, view.scene);
-    if (isMainView) ZRenderStep::Instance().Render(view.scene);
-    if (isMainView) VolumetricFogStep::Instance().Render(view);
+    if (isShown) ZRenderStep::Instance().Render(view.scene);
+    if (view.isMainView) VolumetricFogStep::Instance().Render(view);
     PlanarMirrorList::Instance().RenderAll();
 }
 
 void SceneForwardPipeline::Render(const StepView &view) const {
     SceneContext &scene = view.scene;
-    const bool isMainView = view.IsBackBuffer();
+    const bool isShown = view.IsBackBuffer();
     const RenderMethodEffect::SceneScope active(&scene);
     const DeviceEvent event(u"Scene");
     if (view.commands) view.commands->Execute();
     scene.SortStages();
 
     RenderStages(scene, layer::Background - 8, layer::AlphaTest + 7);
-    if (isMainView && Renderer::Instance().IsCaptureScreenOpaqueMap()) Renderer::Instance().CopyBackBuffer();
+    if (view.isMainView && Renderer::Instance().IsCaptureScreenOpaqueMap()) Renderer::Instance().CopyBackBuffer();
     RenderExtended(ext::XRay, scene);
     RenderStages(scene, layer::Sky - 8, layer::Sky + 7);
     RenderExtended(ext::Outline, scene);
-    if (isMainView) RenderExtended(ext::ShadowOnPlane, scene);
+    if (isShown) RenderExtended(ext::ShadowOnPlane, scene);
     RenderStages(scene, layer::Transparent - 8, layer::Transparent);
     RenderExtended(ext::ShadowOnPlaneShader, scene);
     RenderStages(scene, layer::Transparent + 1, layer::LateTransparent + 7);
     RenderExtended(ext::Emphasize, scene);
-    if (isMainView && scene.HasVolumeFog()) RenderVolumeFog(scene);
+    if (isShown && scene.HasVolumeFog()) RenderVolumeFog(scene);
     RenderStages(scene, layer::TopMost - 8, layer::Scene2D + 7);
-    if (!isMainView) return;
-    RenderExtended(ext::Reflect, scene);
-    RenderExtended(ext::Bloom, scene);
+    if (view.isMainView) RenderExtended(ext::Reflect, scene);
 }
 
 void SceneForwardPipeline::RenderAfterPostProcess(const StepView &view) const {

@@ -38,21 +38,18 @@ const RenderStep *FindStep(StepType type) {
 
 bool IsGui(const StepQueue::Entry &entry) { return entry.target == kBackBuffer && entry.type == StepType::UI; }
 
+// It shows a scene, or a canvas.
+bool IsView(const StepQueue::Entry &entry) {
+    return entry.target == kBackBuffer && FindStep(entry.type) && !IsGui(entry) && entry.type != StepType::GlowMask;
+}
+
 // One of several views in the window.
 bool IsPart(const StepQueue::Entry &entry) {
     return entry.target == kBackBuffer && entry.commands && entry.commands->GetPart() &&
            *entry.commands->GetPart() != RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetArea();
 }
 
-// The view that post-processing and fog volumes are for. What follows may lie over finished pictures, which another
-// run of the stages would wipe: a scene that clears for itself after some GUI, and a canvas over several views.
-bool IsMainView(const std::vector<StepQueue::Entry> &entries, const StepQueue::Entry &entry) {
-    if (entry.target != kBackBuffer || IsGui(entry)) return false;
-    const bool isInset = entry.commands && entry.commands->HasClear();
-    const bool isCanvas = entry.GetScene() && !entry.GetScene()->GetEnvironment();
-    return !(isInset && std::any_of(entries.data(), &entry, IsGui)) &&
-           !(isCanvas && std::any_of(entries.data(), &entry, IsPart));
-}
+bool Clears(const StepQueue::Entry &entry) { return entry.commands && entry.commands->HasClear(); }
 
 bool IsSceneGone(const StepQueue::Entry &entry) { return entry.scene && !entry.GetScene(); }
 
@@ -72,29 +69,33 @@ bool BindAndClear(const StepView &view) {
     return true;
 }
 
-// What the stages of the post-processing will read.
-void DrawMasks(SceneContext &scene) {
-    for (ext::Kind kind : {ext::SmoothOutline, ext::Glow, ext::Halo})
-        if (ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind)) technique->Render(scene);
+// What the stages of the post-processing will read. Each technique empties its mask first, so a scene that only adds to
+// the picture leaves alone those that it has nothing for.
+void DrawMasks(const StepView &view) {
+    for (ext::Kind kind : {ext::Bloom, ext::SmoothOutline, ext::Glow, ext::Halo}) {
+        ExtTechnique *technique = ExtTechniqueRegistry::Instance().FindInitialized(kind);
+        if (technique && !(view.goesOn && view.scene.GetExtItems(kind).empty())) technique->Render(view.scene);
+    }
+    view.scene.FillContainers();
 }
 
-void DrawBound(const RenderStep &step, const StepView &view, bool isMainView) {
+void DrawBound(const RenderStep &step, const StepView &view, bool runsStages) {
     step.Render(view);
     RestoreColorMask();
-    if (isMainView) DrawMasks(view.scene);
-    if (!isMainView || !PostProcessPipeline::Instance().Render(step, view)) step.RenderAfterPostProcess(view);
+    if (view.isMainView) DrawMasks(view);
+    if (!runsStages || !PostProcessPipeline::Instance().Render(step, view)) step.RenderAfterPostProcess(view);
     step.RenderLabels(view);
     view.target.Resolve();
 }
 
 // The step draws what the light pre-pass has left, and must not clear what that has lit.
-bool DrawDeferred(const RenderStep &step, const StepView &view) {
+bool DrawDeferred(const RenderStep &step, const StepView &view, bool runsStages) {
     SceneLightPrepassPipeline &prepass = SceneLightPrepassPipeline::Instance();
     if (!prepass.IsEnabled() || !prepass.RenderGBuffer(view)) return false;
     prepass.SetBackgroundColor(FindBackground(view.scene));
     prepass.Render(view);
     const RenderCommand viewport = view.commands ? view.commands->WithoutClear(~0u) : RenderCommand();
-    DrawBound(step, {view.scene, view.target, &viewport}, true);
+    DrawBound(step, {view.scene, view.target, &viewport, view.isMainView, view.goesOn}, runsStages);
     prepass.PutBack(view.scene);
     return true;
 }
@@ -102,22 +103,31 @@ bool DrawDeferred(const RenderStep &step, const StepView &view) {
 // Somebody has asked for a picture of the frame: it has to be complete.
 bool IsFrameKept() { return IsScreenshotWaiting() || IsCaptureToTextureWaiting(); }
 
-void RunMainView(const RenderStep &step, const StepView &view) {
+// Once there is something in the picture that the stages will read.
+bool BindMainView() {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
-    {
+    return SceneLightPrepassPipeline::Instance().IsEnabled() ? postProcess.BindRedirectForced(nullptr)
+                                                             : postProcess.BindRedirect(nullptr);
+}
+
+void RunMainView(const RenderStep &step, const StepView &view, bool runsStages) {
+    PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
+    if (view.scene.GetEnvironment()) view.scene.MakeCurrent();
+    if (!view.goesOn) {                                                 // or half of the picture would lie elsewhere
         const RenderMethodEffect::PatientScope patient(!IsFrameKept()); // a canvas can do without stages, too
         postProcess.PrepareFrame();
     }
     step.RenderDepends(view);
     RestoreColorMask();
-    if (DrawDeferred(step, view)) return;
-    if (postProcess.BindRedirect(FindBackground(view.scene)) || BindAndClear(view)) DrawBound(step, view, true);
+    if (DrawDeferred(step, view, runsStages)) return;
+    if (postProcess.BindRedirect(FindBackground(view.scene)) || BindAndClear(view)) DrawBound(step, view, runsStages);
 }
 
-void RunStep(const RenderStep &step, const StepView &view, bool isMainView) {
+void RunStep(const RenderStep &step, const StepView &view, bool runsStages) {
     const RenderMethodEffect::SceneScope active(&view.scene);
-    const RenderMethodEffect::PatientScope patient(isMainView && view.scene.GetEnvironment() && !IsFrameKept());
-    if (isMainView) return RunMainView(step, view);
+    const bool isShown = view.IsBackBuffer() && view.scene.GetEnvironment();
+    const RenderMethodEffect::PatientScope patient(isShown && !IsFrameKept());
+    if (view.isMainView) return RunMainView(step, view, runsStages);
     step.RenderDepends(view);
     RestoreColorMask();
     if (view.IsBackBuffer() ? view.target.Apply() : BindAndClear(view)) DrawBound(step, view, false);
@@ -137,28 +147,80 @@ void StepQueue::Clear() {
     entries_.clear();
     current_ = kNone;
     retired_ = 0;
-    isWindowLaid_ = wasWindowLaid_ = false;
+    isWindowLaid_ = wasWindowLaid_ = isViewOpen_ = false;
+    part_ = FramePart::World;
+    mainPart_.reset();
+}
+
+void StepQueue::BeginPart(FramePart part) {
+    part_ = part;
+    // What scripts draw behind the world is for the window, whatever has gone into a texture before.
+    if (part == FramePart::Scripts && GetCurrent() && GetCurrent()->target != kBackBuffer) current_ = kNone;
 }
 
 void StepQueue::Add(StepType type, TargetId target, SceneContext *scene, const RenderCommand *commands) {
     current_ = entries_.size();
-    entries_.push_back({type, target, scene ? scene->GetHandle() : nullptr});
+    entries_.push_back({type, target, part_, scene ? scene->GetHandle() : nullptr});
     if (commands) entries_.back().commands = *commands;
+    if (!mainPart_ && IsView(entries_.back())) mainPart_ = part_;
 }
 
 void StepQueue::AddCustom(std::shared_ptr<ICustomStep> step, TargetId target) {
-    entries_.push_back({.type = StepType::Custom, .target = target, .custom = std::move(step)});
+    entries_.push_back({.type = StepType::Custom, .target = target, .part = part_, .custom = std::move(step)});
+}
+
+const StepQueue::Entry *StepQueue::FindOnBackBuffer() const {
+    const auto first = std::ranges::find_if(
+        entries_, [](const Entry &entry) { return entry.target == kBackBuffer && entry.GetScene(); });
+    return first != entries_.end() ? &*first : nullptr;
+}
+
+// A scene in a canvas has a camera of its own.
+const StepQueue::Entry *StepQueue::FindMainView() const {
+    const auto isCanvas = [](const Entry &entry) {
+        return entry.part == FramePart::Canvases && IsView(entry) && entry.GetScene() &&
+               !entry.GetScene()->GetEnvironment();
+    };
+    const auto last = std::find_if(entries_.rbegin(), entries_.rend(), isCanvas);
+    return mainPart_ == FramePart::Canvases && last != entries_.rend() ? &*last : FindOnBackBuffer();
+}
+
+void StepQueue::Visit(size_t index, const std::function<void(StepType)> &action) {
+    const size_t before = std::exchange(current_, index);
+    action(entries_[index].type);
+    current_ = before;
 }
 
 bool StepQueue::VisitFirstOnBackBuffer(const std::function<void(StepType)> &action) {
-    const auto first = std::ranges::find_if(
-        entries_, [](const Entry &entry) { return entry.target == kBackBuffer && entry.GetScene(); });
-    if (first == entries_.end()) return false;
-    const auto index = size_t(first - entries_.begin());
-    if (index < retired_) return true;
-    const size_t before = std::exchange(current_, index);
-    action(first->type);
-    current_ = before;
+    const Entry *first = FindOnBackBuffer();
+    if (!first) return false;
+    if (const auto index = size_t(first - entries_.data()); index >= retired_) Visit(index, action);
+    return true;
+}
+
+bool StepQueue::VisitMainView(const std::function<void(StepType)> &action) {
+    const bool mayFollow = part_ != FramePart::Ui && (!mainPart_ || IsGrowing());
+    const Entry *view = mayFollow ? nullptr : FindMainView();
+    if (!view) return false;
+    const auto index = size_t(view - entries_.data());
+    if (index >= retired_ || index == current_)
+        Visit(index, action);
+    else if (Reopen(*view->GetScene()))
+        Visit(entries_.size() - 1, action);
+    return true;
+}
+
+// A scene that has been drawn gets a further step, which lays more over its latest picture. False if that is still to
+// come, or not on the window.
+bool StepQueue::Reopen(SceneContext &scene) {
+    const auto latest = std::find_if(entries_.rbegin(), entries_.rend(),
+                                     [&](const Entry &entry) { return entry.GetScene() == &scene; });
+    Entry entry = *latest;
+    if (size_t(entries_.rend() - latest) > retired_ || entry.target != kBackBuffer) return false;
+    scene.Reset();
+    if (entry.commands) entry.commands = entry.commands->WithoutClear(~0u);
+    entry.part = FramePart::Ui; // the stages are done with it
+    entries_.push_back(std::move(entry));
     return true;
 }
 
@@ -173,6 +235,37 @@ bool StepQueue::IsWaiting(const SceneContext &scene) const {
                        [&](const Entry &entry) { return entry.GetScene() == &scene; });
 }
 
+// --- The main view
+
+// All of the window, and not as something that is laid over what is there: a scene with new depths, which canvases are
+// made of up to the GUI.
+bool StepQueue::FillsMainView(const Entry &entry) const {
+    if (!IsView(entry) || entry.part != mainPart_ || IsPart(entry) || IsSceneGone(entry)) return false;
+    return !Clears(entry) || std::none_of(entries_.data(), &entry, entry.part < FramePart::Canvases ? IsView : IsGui);
+}
+
+StepQueue::Way StepQueue::FindWay(const Entry &entry, const RenderCommand *commands) const {
+    if (!IsView(entry)) return Way::Over;
+    if (entry.part == mainPart_) {
+        if (IsGrowing()) return Way::Open;
+        const auto fills = [this](const Entry &other) { return FillsMainView(other); };
+        if (std::any_of(&entry + 1, entries_.data() + entries_.size(), fills)) return Way::Open;
+        if (fills(entry)) return Way::Last;
+    }
+    if (Clears(entry) && std::any_of(entries_.data(), &entry, IsGui)) return Way::Over;
+    const bool isAlone =
+        (commands && commands->FillsViewport()) ||
+        (IsPart(entry) && IsUntouched(entry, *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)));
+    return isAlone ? Way::Alone : Way::Over;
+}
+
+// When nobody has come who would have been the last.
+void StepQueue::FinishMainView() {
+    isViewOpen_ = false;
+    RenderTarget &window = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
+    if (BindMainView()) PostProcessPipeline::Instance().Render(RenderStep(), {emptyScene_, window});
+}
+
 // --- Runs
 
 void StepQueue::Run() {
@@ -181,6 +274,7 @@ void StepQueue::Run() {
     if (HasLateItems()) RunLate(entries_[current_]);
     // By index: a custom step may queue more.
     for (size_t index = retired_; index < entries_.size(); ++index) RunEntry(index);
+    if (isViewOpen_ && !IsGrowing()) FinishMainView();
     if (!entries_.empty() && entries_.back().type == StepType::Custom) device::KivoDevice::Current()->ResetStates();
     isRunning_ = false;
 }
@@ -192,18 +286,17 @@ void StepQueue::Retire() {
 }
 
 void StepQueue::Finish() {
-    LayWindow(nullptr);
+    LayWindow(nullptr, false);
     current_ = kNone;
 }
 
 // What comes first on the window finds its own colour there, unless it is a scene that fills it, which brings its
 // background along. So does one that comes behind parts alone.
-void StepQueue::LayWindow(const Entry *first) {
+void StepQueue::LayWindow(const Entry *first, bool isMainView) {
     if (std::exchange(isWindowLaid_, true)) return;
     const bool isPart = first && (first->target != kBackBuffer || (first->commands && first->commands->GetViewport()));
-    const bool clears = first && first->commands && first->commands->HasClear();
     RenderTarget &window = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
-    if (first && !first->custom && !isPart && !clears && IsMainView(entries_, *first)) return;
+    if (isMainView && !isPart && !Clears(*first)) return;
     if (!window.Apply()) return;
     RestoreColorMask();
     window.ForceClear();
@@ -219,14 +312,17 @@ bool StepQueue::IsUntouched(const Entry &entry, const RenderTarget &target) cons
     });
 }
 
-// For a picture of its own in a part of the target.
-void StepQueue::AddBackground(const Entry &entry, const RenderTarget &target, RenderCommand &commands) const {
+// With the background of a picture of its own in a part of the target.
+std::optional<RenderCommand> StepQueue::GetCommands(const Entry &entry, const RenderTarget &target) const {
+    std::optional<RenderCommand> commands = entry.commands;
     const bool isWindowPart = target.IsBackBuffer() && target.GetId() != kBackBuffer;
     const math3d::Color32 *color = entry.GetScene() ? FindBackground(*entry.GetScene()) : nullptr;
-    if (!commands.HasOwnBackground() || !color || !(commands.GetViewport() || isWindowPart)) return;
-    if (isWindowPart && !commands.GetViewport()) commands.SetClearDepth(true, 1); // its depth is the window's
-    if (target.IsBackBuffer() && !color->Alpha()) return;                         // it wants to lie over what is there
-    if (commands.HasClear() || IsUntouched(entry, target)) commands.FillViewport(*color);
+    if (!commands || !commands->HasOwnBackground() || !color || !(commands->GetViewport() || isWindowPart))
+        return commands;
+    if (isWindowPart && !commands->GetViewport()) commands->SetClearDepth(true, 1); // its depth is the window's
+    if (target.IsBackBuffer() && !color->Alpha()) return commands; // it wants to lie over what is there
+    if (commands->CoversOthers() || IsUntouched(entry, target)) commands->FillViewport(*color);
+    return commands;
 }
 
 void StepQueue::RunEntry(size_t index) {
@@ -239,23 +335,26 @@ void StepQueue::RunEntry(size_t index) {
         return;
     }
     if (IsSceneGone(entry) || (!step && !entry.custom)) return;
-    if (target->IsBackBuffer()) LayWindow(&entry);
+    const std::optional<RenderCommand> commands = GetCommands(entry, *target); // the entries move when one is added
+    const Way way = FindWay(entry, commands ? &*commands : nullptr);
+    const bool isMainView = way != Way::Over, runsStages = way == Way::Alone || way == Way::Last;
+    if (target->IsBackBuffer()) LayWindow(&entry, isMainView);
+    if (isViewOpen_ && target->IsBackBuffer() && (way == Way::Over || way == Way::Alone)) FinishMainView();
     RestoreColorMask();
     if (!step) {
         const std::shared_ptr<ICustomStep> custom = std::move(entry.custom);
         if (target->Apply()) custom->Render();
         return;
     }
-    std::optional<RenderCommand> commands = entry.commands; // the entries move when one is added
-    if (commands) AddBackground(entry, *target, *commands);
     SceneContext &scene = entry.scene ? *entry.GetScene() : emptyScene_;
-    RunStep(*step, {scene, *target, commands ? &*commands : nullptr}, IsMainView(entries_, entry));
+    const bool goesOn = isMainView && std::exchange(isViewOpen_, way == Way::Open);
+    RunStep(*step, {scene, *target, commands ? &*commands : nullptr, isMainView, goesOn}, runsStages);
 }
 
 void StepQueue::RunLate(const Entry &entry) {
     RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(entry.target);
     const RenderStep *step = FindStep(entry.type);
-    if (!target || !step || !target->Apply()) return;
+    if (!target || !step || !((isViewOpen_ && target->IsBackBuffer() && BindMainView()) || target->Apply())) return;
     const RenderCommand viewport = entry.commands ? entry.commands->WithoutClear(~0u) : RenderCommand();
     const StepView view{*entry.GetScene(), *target, &viewport};
     const RenderMethodEffect::SceneScope active(&view.scene);
@@ -267,7 +366,8 @@ void StepQueue::WriteReport(const utils::XmlDoc &parent) const {
     for (const Entry &entry : entries_) {
         const utils::XmlDoc step = list.AddChild("RenderStep");
         step->SetAttributeInt("", "type", int32_t(entry.type));
-        if (IsMainView(entries_, entry)) step->SetAttributeBool("", "PostProcess", true);
+        if (FindWay(entry, entry.commands ? &*entry.commands : nullptr) != Way::Over)
+            step->SetAttributeBool("", "PostProcess", true);
         if (entry.commands) entry.commands->WriteReport(step);
         if (const RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(entry.target))
             target->WriteReport(step.AddChild("RenderTarget"));

@@ -19,6 +19,7 @@ public:
     struct Entry {
         StepType type;
         TargetId target;
+        FramePart part = FramePart::World;
         SceneContext::Handle scene; // empty: it was given none
         std::optional<RenderCommand> commands;
         std::shared_ptr<ICustomStep> custom;
@@ -27,6 +28,8 @@ public:
     };
 
     void Clear();
+    // The next steps are that part's.
+    void BeginPart(FramePart part);
     void Add(StepType type, TargetId target, SceneContext *scene, const RenderCommand *commands);
     void AddCustom(std::shared_ptr<ICustomStep> step, TargetId target);
     // The last that Add has queued; null after Finish. Good until the next is queued.
@@ -34,6 +37,9 @@ public:
     // For as long as the action runs, the first step that draws a scene there is the current one. False while there is
     // none. Once that has been drawn the action is left out.
     bool VisitFirstOnBackBuffer(const std::function<void(StepType)> &action);
+    // The same for the main view, or the last of the canvases that are it together. Once that has been drawn, another
+    // step draws over it. False also while more canvases may follow.
+    bool VisitMainView(const std::function<void(StepType)> &action);
     // The next run would draw it.
     bool IsWaiting(const SceneContext &scene) const;
 
@@ -50,13 +56,33 @@ public:
 private:
     static constexpr size_t kNone = SIZE_MAX;
 
+    // How a step goes with the post-processing.
+    enum class Way {
+        Over,  // not at all: it draws over finished pictures, or elsewhere
+        Alone, // a picture of its own, for which the stages run
+        Open,  // a part of the main view's picture, to which more is added
+        Last   // which makes that whole: now the stages run
+    };
+
+    bool IsGrowing() const { return part_ == FramePart::Canvases && mainPart_ == part_; }
+    bool FillsMainView(const Entry &entry) const;
+    Way FindWay(const Entry &entry, const RenderCommand *commands) const;
+    const Entry *FindOnBackBuffer() const;
+    const Entry *FindMainView() const;
+    void Visit(size_t index, const std::function<void(StepType)> &action);
+    bool Reopen(SceneContext &scene);
+
     bool HasLateItems() const;
     bool IsUntouched(const Entry &entry, const RenderTarget &target) const;
-    void LayWindow(const Entry *first);
-    void AddBackground(const Entry &entry, const RenderTarget &target, RenderCommand &commands) const;
+    void LayWindow(const Entry *first, bool isMainView);
+    void FinishMainView();
+    std::optional<RenderCommand> GetCommands(const Entry &entry, const RenderTarget &target) const;
     void RunEntry(size_t index);
     void RunLate(const Entry &entry);
 
+    FramePart part_ = FramePart::World;
+    std::optional<FramePart> mainPart_; // the first that draws a scene on the window
+    bool isViewOpen_ = false;           // its stages have yet to run
     std::vector<Entry> entries_;
     size_t current_ = kNone;
     size_t retired_ = 0; // so many have been drawn

@@ -74,6 +74,7 @@ bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     if (drawsLate) picture = &RenderWithSceneDepth(*picture, step, view);
     if (picture) Copy(*showStage_, *picture, nullptr);
 
+    ClearTargetContexts(); // the next view has its own
     BackBuffer().SetClip({});
     // Nothing has cleared the window's own depth, and what follows may be tested against it.
     if (BackBuffer().Apply()) D3DDevice::Instance().Clear(0, device::ClearDepth | device::ClearStencil, 1);

@@ -19,8 +19,9 @@ public:
     // Parts can't be cleared: a rectangle that has an area switches the clear off.
     virtual void SetClearRect(int32_t x, int32_t y, int32_t width, int32_t height) = 0;
     virtual void SetViewport(const Viewport &viewport) = 0;
-    // The viewport gets the scene's background, if the list clears something else or the frame has not drawn there.
-    virtual void SetOwnBackground(bool on) = 0;
+    // The viewport gets the scene's background where the frame has not drawn yet. One that `covers` also lies over what
+    // is there, if the list clears something else.
+    virtual void SetOwnBackground(bool on, bool covers = true) = 0;
 
 protected:
     ~IRenderCommand() = default;

@@ -20,7 +20,7 @@ std::string JoinNumbers(std::initializer_list<int32_t> numbers) {
 void RenderCommand::ClearCommands() {
     clear_.reset();
     viewport_.reset();
-    hasOwnBackground_ = ownsTarget_ = false;
+    hasOwnBackground_ = covers_ = ownsTarget_ = false;
     background_.reset();
 }
 

@@ -20,14 +20,19 @@ public:
     void SetClearStencil(bool enable, uint32_t value) override;
     void SetClearRect(int32_t x, int32_t y, int32_t width, int32_t height) override;
     void SetViewport(const Viewport &viewport) override { viewport_ = viewport; }
-    void SetOwnBackground(bool on) override { hasOwnBackground_ = on; }
+    void SetOwnBackground(bool on, bool covers) override {
+        hasOwnBackground_ = on;
+        covers_ = on && covers;
+    }
 
     // On the target that is bound.
     void Execute() const;
     bool HasClear() const { return (clear_ && clear_->flags) || background_; }
     bool HasOwnBackground() const { return hasOwnBackground_; }
+    bool CoversOthers() const { return covers_ && HasClear(); }
     // Behind the change of the viewport, which this clear keeps to.
     void FillViewport(math3d::Color32 color) { background_ = color; }
+    bool FillsViewport() const { return background_.has_value(); }
     const std::optional<Viewport> &GetViewport() const { return viewport_; }
     // The viewport, if the rest of the target is others'. A list that clears colours clears them everywhere.
     std::optional<Viewport> GetPart() const { return ownsTarget_ ? std::nullopt : viewport_; }
@@ -48,7 +53,7 @@ private:
 
     std::optional<ClearCmd> clear_;
     std::optional<Viewport> viewport_;
-    bool hasOwnBackground_ = false, ownsTarget_ = false;
+    bool hasOwnBackground_ = false, covers_ = false, ownsTarget_ = false;
     std::optional<math3d::Color32> background_;
 };
 

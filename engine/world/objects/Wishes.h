@@ -21,6 +21,7 @@ public:
         const auto next = wishes_.erase(known);
         return next == wishes_.end();
     }
+    constexpr bool IsEmpty() const { return wishes_.empty(); }
     // Without any, the owner's value.
     constexpr const Value &Hear(const Value &own) const { return wishes_.empty() ? own : wishes_.back().value; }
 

@@ -68,6 +68,7 @@ std::optional<UserProperty> ReadUserProperty(const XmlDoc &element) {
 
 void ReadColors(const XmlDoc &element, const char *path, SceneEnvironment &out) {
     const XmlDoc background = element.FindChild("BackgroudColor");
+    out.isBackgroundSet = background || element->HasAttribute({}, "BackGroundColor");
     out.backgroundColor =
         background ? xml::Color32(background, "Color") : uint32_t(xml::Int(element, "BackGroundColor")) | 0xFF000000;
     if (const XmlDoc bake = element.FindChild("BakeInfoTex")) {

@@ -65,6 +65,7 @@ struct SceneEnvironment {
     bool giEnabled = true;
     math3d::Color skyLightColor, globalAmbientColor; // what the light maps were baked with
     math3d::Color32 backgroundColor = 0xFFAAAA4A;
+    bool isBackgroundSet = false;          // by a script or a file
     math3d::Color32 backgroundBelowWishes; // good while there are any
     Wishes<math3d::Color32> backgroundWishes;
     ColorTransition ambientColor{0u};
@@ -97,6 +98,8 @@ struct SceneEnvironment {
 
     // Without a colour he withdraws his wish.
     void WishForBackground(const void *by, std::optional<math3d::Color32> color);
+    // Somebody has chosen the colour that shows now.
+    bool HasChosenBackground() const { return isBackgroundSet || !backgroundWishes.IsEmpty(); }
     // The depth from which the fog hides everything, if models are to be culled by it.
     std::optional<float> GetFogCullingDepth() const;
     // As it shows now. The textures are borrowed from this record.

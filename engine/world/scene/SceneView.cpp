@@ -169,7 +169,7 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
     if (hasCommands) {
         if (!commands_) commands_ = renderer.CreateRenderCommand();
         commands_->ClearCommands();
-        commands_->SetOwnBackground(target.hasBackground);
+        commands_->SetOwnBackground(target.hasBackground, environment.HasChosenBackground());
         if (target.viewport) commands_->SetViewport(*target.viewport);
         if (target.viewport) commands_->SetClearDepth(target.clearDepth, target.depth);
     }

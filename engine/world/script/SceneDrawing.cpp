@@ -27,7 +27,10 @@ void SetAmbientLight(IScene &self, uint32_t color) {
 }
 
 Long GetBackgroundColor(IScene &self) { return {self.GetEnvironment().backgroundColor.value}; }
-void SetBackgroundColor(IScene &self, Bits color) { self.GetEnvironment().backgroundColor = color.value; }
+void SetBackgroundColor(IScene &self, Bits color) {
+    self.GetEnvironment().backgroundColor = color.value;
+    self.GetEnvironment().isBackgroundSet = true;
+}
 
 // A tenth number is taken, and has no meaning.
 void SetFog(IScene &self, uint32_t type, uint32_t mode, uint32_t color, Opt<float> start, Opt<float, 1.0f> end,
@@ -135,7 +138,7 @@ constexpr Methods<PyScene> kMethods = {
                    "render(rt_id = 0, viewport = None, clear = False); from render.render\n"
                    "Shows what the active camera sees now; each call of a frame has a picture of its own.\n"
                    "A viewport is (x, y, width, height, min_z, max_z). With clear it gets new depths and the\n"
-                   "background_color, also where something has been drawn."),
+                   "background_color, if one has been set, also where something has been drawn."),
     Method<EnableRender, BadArguments<"enable_render: invalid parameters">>("enable_render",
                                                                             "enable_render(flag) -> True"),
 };

@@ -361,6 +361,49 @@ TEST_P(SampledPipeline, AContainerTakesTheDrawsThatNameItAndItsStageRunsOnlyWith
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
+TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything) {
+    using enum FramePart;
+    const auto other = renderer.CreateSceneContext();
+    other->SetCamera(camera.get());
+    IRenderContext &last = Square(kRed, 3);
+    const auto held = std::move(contexts.back());
+    contexts.pop_back();
+    const auto show = [&](FramePart first, FramePart second, bool drawsBetween) {
+        return Show([&] {
+                   renderer.BeginFramePart(first);
+                   Queue();
+                   if (drawsBetween) renderer.DrawWaiting(*scene);
+                   renderer.BeginFramePart(second);
+                   other->Reset();
+                   renderer.AddRenderStep(StepType::Forward, kBackBuffer, other.get());
+                   renderer.SubmitRenderContext(last);
+               })
+            .Letters(4, 2);
+    };
+    Load({.targets = {{"DistortionTarget", "scale='1' container='true' share_depth='true'"}},
+          .stages = {{"turn", {{turn}}}, {"s", {{Effect("both", "a.brga + b"), {kIn, "DistortionTarget"}}}}}});
+    Switch("turn");
+    const struct {
+        FramePart first, second;
+        const char *letters;
+    } cases[] = {{World, Scripts, "gb.r .b.r"},
+                 {World, Canvases, "gb.r .b.r"},
+                 {Scripts, Canvases, "gb.r .b.r"},
+                 {Canvases, Canvases, "gb.g .b.g"},
+                 {Canvases, Ui, "gb.r .b.r"}};
+    for (const auto &[first, second, letters] : cases)
+        for (const bool drawsBetween : {false, true}) {
+            EXPECT_EQ(show(first, second, drawsBetween), letters) << int(first) << int(second) << drawsBetween;
+            EXPECT_EQ(g_frameCounters.drawCalls, 4);
+        }
+
+    // What others have for a container stays out of the main view's.
+    Switch("turn", false), Switch("s");
+    last.SetTechnique(renderer.CreateTechniqueByName("common/pipeline/container.fx::TDistortion").get());
+    EXPECT_EQ(show(World, Canvases, false), "rg.. .g..");
+    EXPECT_EQ(show(Canvases, Canvases, false), "gb.w .b.w");
+}
+
 TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
     const TexturePtr texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
     const TargetId id = renderer.CreateTextureTarget(texture.get(), 32, 8, {}, {}, 0);

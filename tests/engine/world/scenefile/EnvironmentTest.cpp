@@ -47,6 +47,17 @@ TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
     EXPECT_EQ(environment.fog.color.current, (Color{0, 0, 1, 0}));
 }
 
+TEST_F(Environment, BlackForWantOfAColourIsNobodysChoice) {
+    EXPECT_FALSE(environment.HasChosenBackground());
+    for (const auto &[children, attributes, isChosen] : {std::tuple("", R"(BackGroundColor="0")", true),
+                                                         {"", "", false},
+                                                         {R"(<BackgroudColor Color="255,0,0,0"/>)", "", true}}) {
+        LoadEnv(children, attributes);
+        EXPECT_EQ(environment.backgroundColor.value, 0xFF000000);
+        EXPECT_EQ(environment.HasChosenBackground(), isChosen);
+    }
+}
+
 // With that of another kind, height fog shows nothing and linear fog hides everything.
 TEST_F(Environment, EachKindOfFogHasShadersOfItsOwn) {
     const auto getShaders = [&] {
