@@ -12,6 +12,8 @@
 #include "engine/render/target/RenderTargetMgr.h"
 #include "engine/utils/xml/XmlDoc.h"
 
+#include <tuple>
+
 namespace kivo::render {
 
 namespace {
@@ -43,10 +45,12 @@ bool IsView(const StepQueue::Entry &entry) {
     return entry.target == kBackBuffer && FindStep(entry.type) && !IsGui(entry) && entry.type != StepType::GlowMask;
 }
 
-// One of several views in the window.
+// One of several views in the window. A range of the depths alone makes none.
 bool IsPart(const StepQueue::Entry &entry) {
-    return entry.target == kBackBuffer && entry.commands && entry.commands->GetPart() &&
-           *entry.commands->GetPart() != RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetArea();
+    if (entry.target != kBackBuffer || !entry.commands || !entry.commands->GetPart()) return false;
+    const Viewport part = *entry.commands->GetPart();
+    const Viewport all = RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetArea();
+    return std::tie(part.x, part.y, part.width, part.height) != std::tie(all.x, all.y, all.width, all.height);
 }
 
 bool Clears(const StepQueue::Entry &entry) { return entry.commands && entry.commands->HasClear(); }
@@ -55,6 +59,12 @@ bool IsSceneGone(const StepQueue::Entry &entry) { return entry.scene && !entry.G
 
 const math3d::Color32 *FindBackground(const SceneContext &scene) {
     return scene.GetEnvironment() ? &scene.GetEnvironment()->background : nullptr;
+}
+
+// What lies round the view in the picture for the stages: of a scene that brings no background, the window's colour.
+const math3d::Color32 *FindSurroundings(const StepView &view) {
+    const bool bringsNone = view.commands && view.commands->HasClear() && !view.commands->FillsViewport();
+    return bringsNone ? nullptr : FindBackground(view.scene);
 }
 
 // A clear that keeps to a viewport leaves the rest to the target's own, which the window has already.
@@ -120,7 +130,7 @@ void RunMainView(const RenderStep &step, const StepView &view, bool runsStages) 
     step.RenderDepends(view);
     RestoreColorMask();
     if (DrawDeferred(step, view, runsStages)) return;
-    if (postProcess.BindRedirect(FindBackground(view.scene)) || BindAndClear(view)) DrawBound(step, view, runsStages);
+    if (postProcess.BindRedirect(FindSurroundings(view)) || BindAndClear(view)) DrawBound(step, view, runsStages);
 }
 
 void RunStep(const RenderStep &step, const StepView &view, bool runsStages) {
@@ -294,13 +304,14 @@ void StepQueue::Finish() {
 // background along. So does one that comes behind parts alone.
 void StepQueue::LayWindow(const Entry *first, bool isMainView) {
     if (std::exchange(isWindowLaid_, true)) return;
-    const bool isPart = first && (first->target != kBackBuffer || (first->commands && first->commands->GetViewport()));
+    const bool keepsToViewport =
+        first && (first->target != kBackBuffer || (first->commands && first->commands->GetViewport()));
     RenderTarget &window = *RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer);
-    if (isMainView && !isPart && !Clears(*first)) return;
+    if (isMainView && !keepsToViewport && !Clears(*first)) return;
     if (!window.Apply()) return;
     RestoreColorMask();
     window.ForceClear();
-    if (!isPart) window.MarkCleared();
+    if (!first || (first->target == kBackBuffer && !IsPart(*first))) window.MarkCleared();
 }
 
 bool StepQueue::IsUntouched(const Entry &entry, const RenderTarget &target) const {

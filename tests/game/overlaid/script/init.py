@@ -39,6 +39,7 @@ def story():
     yield over_the_world("with stages")
     yield once_a_frame("over the world")
     yield without_a_world()
+    yield scenes_among_canvases()
 
 
 def switch(stages, on):
@@ -236,3 +237,15 @@ def without_a_world():
     print "all canvases are post-processed:", all(any(abs(x - left) < SIZE and abs(y - top) < SIZE for x, y in blurred)
                                                   for left, top in ((60, 80), (90, 60)))
     del render.post_world_render
+
+
+def scenes_among_canvases():
+    """Without a world, too, each stays below the next and brings no background, and a stage makes no difference."""
+    switch(["gaussian_blur"], False)
+    for when, on in ("without stages", False), ("with one", True):
+        switch(["distortion"], on)  # which finds nothing to bend
+        ends = [cover(*cell(index)) for index, cover in enumerate((scene_in_a_canvas, picture, scene_in_a_canvas))]
+        seen = yield look()
+        print "scenes among canvases, %s:" % when, [seen.at(*cell(index)) != 0 for index in range(4)]
+        for end in ends:
+            end()
