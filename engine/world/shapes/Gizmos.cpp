@@ -214,7 +214,8 @@ class TurnHandle final : public AxisHandle {
         }
     }
     void Pull(const Vector2 &pixel, const Vector3 &axis, Matrix &change) override {
-        change = Matrix::MakeRotation(axis, GetAngle(pixel, axis));
+        const float angle = GetAngle(pixel, axis);
+        change = Matrix::MakeRotation(axis, std::isfinite(angle) ? angle : 0);
         change.SetRow(3, GetOrigin() - Transformed(GetOrigin(), change));
     }
     float GetAngle(const Vector2 &pixel, const Vector3 &axis) const {

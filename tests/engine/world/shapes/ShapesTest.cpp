@@ -342,6 +342,8 @@ TEST_F(Gizmo, IsCaughtWhereItShowsAndFollowsThePointer) {
         Vector3 still = place;
         TransformPointAffine(still, change);
         EXPECT_EQ(still.IsEqual(place, 1e-3f), index != Gizmos::Move);
+        gizmo.DoDragging({NAN, 0}, change);
+        EXPECT_EQ(change, math3d::kIdentity);
         gizmo.EndDragging();
         gizmo.DoDragging(start, change);
         EXPECT_EQ(change.GetRow(0), Vector3(1, 0, 0));
