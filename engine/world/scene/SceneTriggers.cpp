@@ -25,8 +25,7 @@ void SceneTriggers::Remove(ISceneTrigger *trigger) {
     if (found == triggers_.end()) return;
     SceneTrigger &removed = *std::exchange(*found, triggers_.back());
     triggers_.pop_back();
-    // Nobody would ever take back what it has done.
-    if (removed.IsInside() || removed.IsRunning()) removed.Reset(scene_);
+    removed.OnRemove(scene_);
 }
 
 void SceneTriggers::Reset() {

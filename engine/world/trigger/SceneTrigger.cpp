@@ -64,8 +64,12 @@ void SceneTrigger::Update(Scene &scene, double now) {
         if (TakesPart(*event)) isRunning_ |= event->Update(scene, now);
 }
 
-void SceneTrigger::Reset(Scene &scene) {
-    for (const auto &event : events_) event->Reset(scene, isInside_ && TakesPart(*event));
+void SceneTrigger::OnRemove(Scene &scene) {
+    if (isInside_ || isRunning_) End(scene, &TriggerEvent::OnRemove);
+}
+
+void SceneTrigger::End(Scene &scene, void (TriggerEvent::*end)(Scene &, bool)) {
+    for (const auto &event : events_) (*event.*end)(scene, isInside_ && TakesPart(*event));
     visits_ = 0;
     isInside_ = isRunning_ = false;
 }
@@ -86,7 +90,7 @@ TriggerEventRecord *SceneTrigger::AddEvent(TriggerEventKind kind) {
 
 bool SceneTrigger::RemoveEvent(uint32_t index) {
     if (index >= events_.size()) return false;
-    if (isInside_ || isRunning_) events_[index]->Reset(*scene_, isInside_ && TakesPart(*events_[index]));
+    if (isInside_ || isRunning_) events_[index]->OnRemove(*scene_, isInside_ && TakesPart(*events_[index]));
     std::swap(events_[index], events_.back());
     events_.pop_back();
     return true;

@@ -18,12 +18,12 @@ public:
     // A point on a face is outside.
     bool Contains(const math3d::Vector3 &point) const;
     bool IsInside() const { return isInside_; }
-    bool IsRunning() const { return isRunning_; }
 
     void OnEnter(Scene &scene, double now);
     void OnLeave(Scene &scene, double now);
     void Update(Scene &scene, double now);
-    void Reset(Scene &scene);
+    void Reset(Scene &scene) { End(scene, &TriggerEvent::Reset); }
+    void OnRemove(Scene &scene);
     void MoveWithScene(const math3d::Vector3 &offset);
 
     uint32_t GetEventCount() const override { return uint32_t(events_.size()); }
@@ -36,6 +36,7 @@ public:
 
 private:
     bool TakesPart(const TriggerEvent &event) const;
+    void End(Scene &scene, void (TriggerEvent::*end)(Scene &, bool));
 
     std::vector<std::unique_ptr<TriggerEvent>> events_;
     std::string name_;

@@ -167,6 +167,8 @@ class SceneModelEvent final : public TargetEvent {
         if (model) model->SetVisible(true);
         if (ModelSkeletal *character = ModelSkeletal::Of(model)) character->StopAnimation();
     }
+    // The model keeps its last order, which may be somebody else's.
+    void OnRemove(Scene &, bool) override { hasPlayed_ = false; }
 
     bool Play(Scene &scene, uint32_t animation) const {
         IModel *model = FindModel(scene);

@@ -23,6 +23,8 @@ public:
     virtual bool Update(Scene &, double /*now*/) { return false; }
     // Takes back at once what it has done.
     virtual void Reset(Scene &, bool /*wasInside*/) {}
+    // Its trigger goes, and nobody else would ever take back what it is doing.
+    virtual void OnRemove(Scene &scene, bool wasInside) { Reset(scene, wasInside); }
 
     TriggerEventRecord record;
 

@@ -176,6 +176,8 @@ TEST_F(Triggers, AModelPlaysAndHidesAtTheEnd) {
     EXPECT_EQ(Row(), "...r....");
     for (int frame = 0; frame < 4; ++frame) world.Update(0);
     EXPECT_FALSE(Find("hero")->IsVisible());
+    scene->GetTrigger(0)->RemoveEvent(0);
+    EXPECT_FALSE(Find("hero")->IsVisible()) << "nobody has shown it since";
 }
 
 TEST_F(Triggers, AnEffectOfTheFileIsToggledAndFaded) {
