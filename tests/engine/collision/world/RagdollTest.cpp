@@ -1,5 +1,6 @@
 #include "engine/collision/ragdoll/Joints.h"
 #include "engine/collision/ragdoll/RagdollConstructInfo.h"
+#include "engine/common/log/ToldLines.h"
 #include "engine/framework/Clock.h"
 #include "engine/math3d/AABB.h"
 #include "engine/world/model/BoneLinks.h"
@@ -185,6 +186,7 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
          "CreateRagdoll failed! invalid constraint type Rope!", true},
     };
     file.isBinary = true;
+    common::ToldLines::OfFiles().Clear(); // the same files are wrong with and without the thread
     for (const auto &[element, error, hasPhysics] : cases) {
         file.physics = element;
         ModelSkeletal &hero = AddLooseHero();

@@ -81,6 +81,7 @@ TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
         EXPECT_TRUE(rig.log.Has(line)) << line;
     }
     EXPECT_GT(number, 20);
+    rig.log.Clear();
 }
 
 TEST_F(MeshDataTest, AnotherModelsGeometryComesWithItsSubMeshes) {

@@ -61,9 +61,10 @@ TEST_F(TrackScriptTest, KeysAreEditedAndSaved) {
 }
 
 TEST_F(TrackScriptTest, WhatIsNoTrackRaisesAndOneOfATypeStandsStill) {
-    for (const char *source : {"None", "'none.trk'", "'cut.trk'", "5", "65536 + 256", "256L", "u'way.trk'"})
+    for (const char *source : {"None", "'none.trk'", "'cut.trk'", "5", "65536 + 256", "256L", "u'none.trk'"})
         EXPECT_EQ(Evaluate(std::string("world.track(") + source + ")"), "ValueError: Track not found!") << source;
     ExpectResults({
+        {"world.track(u'way.trk').duration == world.track('way.trk').duration > 0", "True"},
         {"world.track.__new__(world.track).duration", "RuntimeError: Invalid track!"},
         {"t.__init__(world.TRACK_TYPE_SAMPLED)", "None"},
         {"xyz(t.get_position(5)), t.get_key_count(), t.add_key(5), t.get_key_index(5), t.remove_key(1), t.save('x')",
