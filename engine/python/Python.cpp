@@ -70,6 +70,13 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     g_hostHooks.exit = [] {
         if (g_interfaces.game) g_interfaces.game->Exit();
     };
+    g_hostHooks.beginCall = [] {
+        if (g_interfaces.game) g_interfaces.game->BeginScriptCall();
+    };
+    g_hostHooks.endCall = [] {
+        if (g_interfaces.game) g_interfaces.game->EndScriptCall();
+    };
+    g_hostHooks.mainThread = thread_;
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     FollowThreads();
@@ -87,7 +94,6 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     if (!modules_.ImportInit()) return false;
     if (useThreads) {
         hasThreads_ = true;
-        g_hostHooks.mainThread = thread_;
         PyEval_ReleaseThread(thread_);
     }
     return true;

@@ -68,6 +68,7 @@ public:
         if (hasThreads_) PyGILState_Release(PyGILState_STATE(state));
     }
     bool IsStarted() const override { return isStarted_; }
+    bool HasLock() const { return hasThreads_; }
     void EndScripts() override;
 
     // The module's last two steps: the scripts' modules go while the interpreter still runs, then it ends.
@@ -75,8 +76,6 @@ public:
     void Release();
 
 private:
-    class CallScope;
-
     Python() = default;
 
     void SetUpInterpreter(bool useThreads);
@@ -86,7 +85,6 @@ private:
     IInterfaceMgr *directory_ = nullptr;
     bool isStarted_ = false;
     bool hasThreads_ = false;
-    int callDepth_ = 0; // engine-to-script calls that run now, one inside the other
 
     PyThreadState *thread_ = nullptr; // the one that started the interpreter
 

@@ -7,6 +7,7 @@
 #include "engine/python/Scope.h"
 #include "engine/script/Errors.h"
 #include "engine/script/PyCallback.h"
+#include "engine/script/ScriptCall.h"
 
 #include <cstring>
 #include <frameobject.h>
@@ -16,20 +17,6 @@ namespace kivo::python {
 using common::g_interfaces;
 using common::LogError;
 using common::LogPrint;
-
-// Tells the game that a script runs, so that one that never returns is noticed. Calls nest; the outermost counts.
-class Python::CallScope : Scope {
-public:
-    explicit CallScope(Python &host) : Scope(host), depth_(host.callDepth_) {
-        if (depth_++ == 0 && g_interfaces.game) g_interfaces.game->BeginScriptCall();
-    }
-    ~CallScope() {
-        if (--depth_ == 0 && g_interfaces.game) g_interfaces.game->EndScriptCall();
-    }
-
-private:
-    int &depth_;
-};
 
 namespace {
 
@@ -89,7 +76,8 @@ int ConvertResult(Ref result, const char *format, void *out) {
 int Python::CallFunction(const char *moduleName, const char *functionName, bool mayBeMissing, const char *resultFormat,
                          void *out, const char *format, va_list arguments) {
     if (!isStarted_) return -1;
-    CallScope scope(*this);
+    Scope scope(*this);
+    const ScriptCall call; // importing the module runs scripts, too
     const Ref module = ImportModule(moduleName);
     // Importers that read archives raise NameError for a file that is not there.
     if (!module) return mayBeMissing && TakeExpected(PyExc_NameError) ? 0 : -1;
@@ -98,7 +86,7 @@ int Python::CallFunction(const char *moduleName, const char *functionName, bool 
     if (mayBeMissing && function.Get() == Py_None) return 0;
     Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));
     if (!tuple) return -3;
-    return ConvertResult(Ref::Take(PyObject_CallObject(function.Get(), tuple.Get())), resultFormat, out);
+    return ConvertResult(CallScript(function, tuple.Get()), resultFormat, out);
 }
 
 int Python::CallModuleFunctionStrict(const char *module, const char *function, const char *resultFormat, void *out,
@@ -199,7 +187,7 @@ int Python::CallMethod(PyObject *object, const char *method, const char *resultF
     Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));
     va_end(arguments);
     if (!tuple) return -1;
-    return ConvertResult(Ref::Take(PyObject_CallObject(callable.Get(), tuple.Get())), resultFormat, out);
+    return ConvertResult(CallScript(callable, tuple.Get()), resultFormat, out);
 }
 
 namespace {

@@ -5,6 +5,7 @@
 #include "engine/python/Python.h"
 #include "engine/script/Errors.h"
 #include "engine/script/PyCallback.h"
+#include "engine/script/ScriptCall.h"
 
 namespace kivo::python {
 
@@ -25,7 +26,7 @@ public:
     }
     void Call(PyObject *arguments) override {
         ScopedGIL lock(Python::Instance());
-        if (!Ref::Take(PyObject_CallObject(callable_.Get(), arguments))) CheckScriptError();
+        if (!CallScript(callable_, arguments)) CheckScriptError();
     }
     void Release() override { delete this; }
 

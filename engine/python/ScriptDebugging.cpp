@@ -4,7 +4,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/python/Scope.h"
 #include "engine/script/Errors.h"
-#include "engine/script/Host.h"
+#include "engine/script/ScriptCall.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 #include "engine/scriptmodules/ScriptProfiler.h"
 
@@ -33,6 +33,7 @@ void ScriptDebugging::RunInput() {
             host_.CallModuleFunction("game", "on_debug_input", nullptr, nullptr, "(s)", line.c_str());
             continue;
         }
+        const ScriptCall call;
         PyObject *names = PyModule_GetDict(PyImport_AddModule("__main__"));
         if (!Ref::Take(PyRun_String(line.c_str() + 1, Py_file_input, names, names))) CheckScriptError();
     }
@@ -64,7 +65,7 @@ void ScriptDebugging::DumpStack(PyThreadState &scripts) {
     for (int tries = 0; tries < 50 && isOpen; ++tries) sys::Sleep(10);
     if (!isOpen.exchange(false)) return;
     LogScriptStack(&scripts);
-    const bool hasGivenLockBack = g_hostHooks.mainThread && _PyThreadState_Current != &scripts;
+    const bool hasGivenLockBack = host_.HasLock() && _PyThreadState_Current != &scripts;
     if (hasGivenLockBack) LogOtherThreads(scripts);
 }
 

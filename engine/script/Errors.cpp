@@ -1,9 +1,8 @@
 #include "engine/script/Errors.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/script/Host.h"
-#include "engine/script/Ref.h"
 #include "engine/script/Repetitions.h"
+#include "engine/script/ScriptCall.h"
 #include "engine/script/Value.h"
 
 #include <frameobject.h>
@@ -136,8 +135,8 @@ void Print(LastError last, bool hasBanner) {
         PySys_WriteStderr("sys.excepthook is missing\n");
         return error.Display();
     }
-    const Ref result = Ref::Take(
-        PyObject_CallFunctionObjArgs(hook.Get(), error.type.Get(), error.value.Get(), error.traceback.Get(), nullptr));
+    const Ref result =
+        CallScript(hook, Ref::Take(PyTuple_Pack(3, error.type.Get(), error.value.Get(), error.traceback.Get())).Get());
     if (result || TakeSystemExit()) return;
     const Exception ofHook = Exception::Fetch();
     PySys_WriteStderr("Error in sys.excepthook:\n");

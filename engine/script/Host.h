@@ -8,12 +8,18 @@ namespace kivo::python {
 struct HostHooks {
     // A script has raised SystemExit.
     void (*exit)() = nullptr;
-    // The thread on which script objects end. Without one, scripts have no other.
+    // A call from the engine into scripts begins, and ends: see ScriptCall.
+    void (*beginCall)() = nullptr;
+    void (*endCall)() = nullptr;
+    // The thread that runs the game, and on which script objects end. Without one, scripts have no other.
     PyThreadState *mainThread = nullptr;
     // A copy of the type that lasts as long as the process.
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
 };
 inline HostHooks g_hostHooks;
+
+// Whether the script that runs is the game's, and not a thread of its own. Under the interpreter's lock.
+inline bool IsMainThread() { return !g_hostHooks.mainThread || _PyThreadState_Current == g_hostHooks.mainThread; }
 
 // Ends what other threads have dropped since the last time. The host calls it in every frame, under the interpreter's
 // lock.

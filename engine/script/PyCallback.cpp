@@ -1,13 +1,12 @@
 #include "engine/script/PyCallback.h"
 
 #include "engine/script/Errors.h"
+#include "engine/script/ScriptCall.h"
 
 namespace kivo::python {
 
 void PyCallback::Invoke(PyObject *arguments) const {
-    if (!callable_) return;
-    Ref callable = callable_; // what is called may drop this callback
-    if (!Ref::Take(PyObject_CallObject(callable.Get(), arguments))) CheckScriptError();
+    if (callable_ && !CallScript(callable_, arguments)) CheckScriptError();
 }
 
 bool PyCallback::IsSame(const void *other) const {

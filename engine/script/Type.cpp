@@ -1,8 +1,8 @@
 #include "engine/script/Type.h"
 
 #include "engine/common/RoundUp.h"
-#include "engine/script/Host.h"
 #include "engine/script/KeptTable.h"
+#include "engine/script/ScriptCall.h"
 
 #include <cstring>
 #include <map>
@@ -119,14 +119,14 @@ auto &droppedObjects = *new std::vector<DroppedObject>; // under the interpreter
 } // namespace
 
 void detail::EndOnMainThread(PyObject *self, void (*end)(PyObject *)) {
-    if (!g_hostHooks.mainThread || _PyThreadState_Current == g_hostHooks.mainThread) return end(self);
+    if (IsMainThread()) return end(self);
     // The interpreter lets go of a script's class as soon as this returns.
     if (Py_TYPE(self)->tp_flags & Py_TPFLAGS_HEAPTYPE) Py_INCREF(Py_TYPE(self));
     droppedObjects.push_back({self, end});
 }
 
 void EndDroppedObjects() {
-    // Their ends may run scripts, which drop others.
+    const ScriptCall call; // their ends may run scripts, which drop others
     while (!droppedObjects.empty())
         for (const auto &[object, end] : std::exchange(droppedObjects, {})) {
             PyTypeObject *type = Py_TYPE(object);

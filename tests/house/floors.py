@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Reads every include of the tree and holds the floors that docs/architecture.md tells of."""
+"""Reads every include of the tree and holds the floors that docs/architecture.md tells of; and who calls scripts."""
 import pathlib
 import re
 import sys
@@ -18,6 +18,9 @@ DEVICE_SERVICE = re.compile(r'engine/render/(\w+/)*(\w*Device\w*|Renderer)\.cpp'
 
 SYSTEM_HEADER = re.compile(r'(sys|netinet|arpa|linux|X11|EGL|GL|GLES\d|AL|SDL2)/|SDL\w*\.h|'
                            r'(unistd|fcntl|dlfcn|dirent|poll|pthread|netdb|spawn|signal|ucontext|execinfo)\.h')
+# CallScript tells the host of each call; scriptmodules also uses modules that are the interpreter's own.
+SCRIPT_CALL = re.compile(r'\bPy(Object_Call|Eval_Call)\w*')
+MAY_CALL_SCRIPTS = {'script', 'python', 'scriptmodules'}
 INCLUDE = re.compile(r'^\s*#\s*include\s*(["<])(.+?)[">]', re.M)
 
 
@@ -69,6 +72,8 @@ def main():
     for file in files:
         source = file.relative_to(ROOT).as_posix()
         own, text = folder_of(source), file.read_text(errors='replace')
+        if own not in MAY_CALL_SCRIPTS and (match := SCRIPT_CALL.search(text)):
+            faults.append(f'{source}: uses {match[0]}, but scripts are called by CallScript')
         for match in INCLUDE.finditer(text):
             included, rule = match[2], None
             if match[1] == '<':

@@ -3,6 +3,7 @@
 #include "engine/common/memory/Held.h"
 #include "engine/physics2d/script/ScriptTypes.h"
 #include "engine/script/Errors.h"
+#include "engine/script/ScriptCall.h"
 
 namespace kivo::physics2d {
 
@@ -14,13 +15,11 @@ using Scene = PyPhyScene2D;
 
 // --- callbacks
 
-// The function and both objects are held through the call; the scene is by whoever steps it. Empty when nothing was
-// called, or the call failed.
+// The scene is held through the call by whoever steps it. Empty when nothing was called, or the call failed.
 Ref Call(const Ref &function, IPhyObject2D &a, IPhyObject2D &b) {
     PyObject *first = a.GetScriptLink().Get(), *second = b.GetScriptLink().Get();
     if (!function || !first || !second) return {};
-    const Ref held[] = {function, Ref::Share(first), Ref::Share(second)};
-    Ref result = Ref::Take(PyObject_CallFunctionObjArgs(held[0].Get(), first, second, nullptr));
+    Ref result = CallScript(function, Ref::Take(PyTuple_Pack(2, first, second)).Get());
     if (!result) CheckScriptError();
     return result;
 }

@@ -1,6 +1,7 @@
 #include "engine/qel/network/MessageParser.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/script/ScriptCall.h"
 
 namespace kivo::qel::network {
 
@@ -57,8 +58,7 @@ Ref Protocol::Unpack(ReadBuffer &in) const {
 
 Ref Protocol::Call(PyObject *arguments) const {
     LogMessage("rece data", *this, arguments);
-    const Ref held = callback; // it may replace itself
-    return Ref::Take(PyObject_Call(held.Get(), arguments, nullptr));
+    return python::CallScript(callback, arguments);
 }
 
 const Protocol *MessageParser::FindCall(uint16_t id) const {

@@ -3,6 +3,7 @@
 #include "engine/framework/EncodingConverter.h"
 #include "engine/game/IGame.h"
 #include "engine/script/Errors.h"
+#include "engine/script/ScriptCall.h"
 
 #include <utility>
 
@@ -100,12 +101,12 @@ void NetClient::DisconnectCallback(DisconnectReason reason) {
     isCompressed_ = isEncrypted_ = false;
     isLossTold_ = true;
     socket_.NetLog("[NET_TRACE]:NC, DisconnectCallback, name=%s, reason=%d", socket_.GetName(), int(reason));
-    const Ref function = disconnectFunc_; // it may replace itself
+    if (!disconnectFunc_) return;
     const ConnectionRecord &record = socket_.GetRecord();
-    if (function && !Ref::Take(PyObject_CallFunction(
-                        function.Get(), const_cast<char *>("iddss"), int(reason), SecondsSince(record.lastReceiveTime),
-                        SecondsSince(record.lastSendTime), record.peerAddress.c_str(), record.reason.c_str())))
-        CheckScriptError();
+    const Ref arguments =
+        Ref::Take(Py_BuildValue("(iddss)", int(reason), SecondsSince(record.lastReceiveTime),
+                                SecondsSince(record.lastSendTime), record.peerAddress.c_str(), record.reason.c_str()));
+    if (!CallScript(disconnectFunc_, arguments.Get())) CheckScriptError();
 }
 
 bool NetClient::IsLost() const {

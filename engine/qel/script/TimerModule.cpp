@@ -5,6 +5,7 @@
 #include "engine/qel/script/ScriptModules.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Module.h"
+#include "engine/script/ScriptCall.h"
 
 namespace kivo::qel {
 
@@ -14,9 +15,8 @@ namespace {
 
 TimerQueue &Queue() { return TimerQueue::Instance(); }
 
-// A copy: the call may end the timer.
-void Call(Ref function) {
-    if (function && !Ref::Take(PyObject_CallObject(function.Get(), nullptr))) PrintScriptError(LastError::Leave);
+void Call(const Ref &function) {
+    if (function && !CallScript(function)) PrintScriptError(LastError::Leave);
 }
 
 // Its timer ends with it.

@@ -1,7 +1,7 @@
 #include "engine/voice/script/ScriptModule.h"
 
-#include "engine/script/Errors.h"
 #include "engine/script/Module.h"
+#include "engine/script/PyCallback.h"
 #include "engine/voice/Voice.h"
 #include "engine/voice/script/RecognizerType.h"
 
@@ -41,9 +41,7 @@ void SetCallback(PyObject *callback) {
 }
 
 void OnPlayState(int state, int voice) {
-    const Ref callback = s_callback; // it may replace itself
-    if (callback && !Ref::Take(PyObject_CallFunction(callback.Get(), const_cast<char *>("ii"), state, voice)))
-        CheckScriptError();
+    if (s_callback) PyCallback(s_callback.Get(), MakeTuple(state, voice).Get()).Invoke();
 }
 
 constexpr PyMethodDef kFunctions[] = {

@@ -2,6 +2,7 @@
 
 #include "engine/game/IGame.h"
 #include "engine/script/Errors.h"
+#include "engine/script/ScriptCall.h"
 #include "engine/script/Services.h"
 
 namespace kivo::world {
@@ -34,12 +35,9 @@ void PySceneLoadingListener::Drop() {
 void PySceneLoadingListener::Fire() {
     isPending_ = false;
     IScene *scene = owner_ ? owner_->Get() : nullptr;
-    const Ref callable = callable_, wrapper = Ref::Share(scene ? scene->GetScriptObject() : nullptr);
-    if (!callable || !wrapper) return;
-    if (PyObject *result = PyObject_CallFunctionObjArgs(callable.Get(), wrapper.Get(), nullptr))
-        Py_DECREF(result);
-    else
-        CheckScriptError();
+    const Ref wrapper = Ref::Share(scene ? scene->GetScriptObject() : nullptr);
+    if (!callable_ || !wrapper) return;
+    if (!CallScript(callable_, Ref::Take(PyTuple_Pack(1, wrapper.Get())).Get())) CheckScriptError();
 }
 
 } // namespace kivo::world

@@ -3,6 +3,7 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/python/IPython.h"
 #include "engine/script/Exact.h"
+#include "engine/script/ScriptCall.h"
 
 #include <functional>
 #include <list>
@@ -39,10 +40,9 @@ public:
     Result Call(const A &...arguments) const {
         if (!callable_) return Result();
         const InterpreterLock lock;
-        const python::Ref callable = callable_;
         try {
             const python::Ref tuple = python::MakeTuple(arguments...);
-            if (const python::Ref result = python::Ref::Take(PyObject_Call(callable.Get(), tuple.Get(), nullptr)))
+            if (const python::Ref result = python::CallScript(callable_, tuple.Get()))
                 return ConvertResult<Result>(result.Get());
         } catch (...) {
             python::SetCaughtError();

@@ -1,4 +1,8 @@
+#include "engine/common/memory/Held.h"
+#include "engine/python/IScriptFactory.h"
 #include "engine/script/Errors.h"
+#include "engine/script/PyCallback.h"
+#include "engine/script/ScriptCall.h"
 #include "tests/engine/python/Host.h"
 
 using namespace kivo;
@@ -47,6 +51,39 @@ TEST_F(PythonTest, CallsFunctions) {
     EXPECT_EQ(python.CallModuleFunction("game", "text", "O", &object, "()"), 0);
     EXPECT_STREQ(PyString_AsString(python::Ref::Take(object).Get()), "text");
     EXPECT_EQ(host.game.begins, 2);
+}
+
+// Whoever calls, and however deep: a script that never returns is noticed by that.
+TEST_F(PythonTest, TellsOfEachCallIntoTheScripts) {
+    EXPECT_EQ(Execute("import game\ngame.watched = lambda *arguments: game.state()"), "");
+    static PyMethodDef state = {"state",
+                                [](PyObject *, PyObject *) {
+                                    const ScriptGame &game = Host::Get().game;
+                                    EXPECT_EQ(game.begins, game.ends + 1);
+                                    return python::Ref::Share(Py_None).Release();
+                                },
+                                METH_NOARGS};
+    const python::Ref function = python::Ref::Take(PyCFunction_New(&state, nullptr));
+    PyObject_SetAttrString(PyImport_AddModule("game"), "state", function.Get());
+    const python::Ref watched = python::Ref::Take(python.FindObject("game", "watched"));
+    common::Held<script::ICallableScriptObject> callable(python::ScriptFactory->NewCallable(watched.Get()));
+    const std::function<void()> calls[] = {
+        [&] { python.CallModuleFunction("game", "watched", nullptr, nullptr, "()"); },
+        [&] { python.CallMethod(PyImport_AddModule("game"), "watched", nullptr, nullptr, "()"); },
+        [&] { python::PyCallback(watched.Get(), nullptr).Invoke(); },
+        [&] { callable->Call(nullptr); },
+    };
+    int count = 0;
+    for (const auto &call : calls) {
+        call();
+        EXPECT_EQ(host.game.begins, ++count);
+        EXPECT_EQ(host.game.ends, count);
+    }
+    PyThreadState other{}; // what threads call holds up no frame
+    PyThreadState *const main = std::exchange(python::g_hostHooks.mainThread, &other);
+    python::PyCallback(python::Ref::Take(python.FindObject("game", "text")).Get(), nullptr).Invoke();
+    python::g_hostHooks.mainThread = main;
+    EXPECT_EQ(host.game.begins, count);
 }
 
 TEST_F(PythonTest, WhatAGameDoesNotHave) {

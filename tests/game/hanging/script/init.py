@@ -1,4 +1,4 @@
-import render
+import game3d
 
 
 def init(argument):
@@ -6,10 +6,9 @@ def init(argument):
 
 
 def start():
-    render.logic = wait_too_long
+    game3d.delay_exec(0, wait_too_long)
 
 
 def wait_too_long():
     while "in 'wait_too_long'" not in open("log.txt").read():  # the watchdog's answer
         pass
-    render.logic = None
