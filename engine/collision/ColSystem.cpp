@@ -26,8 +26,9 @@ IColObject *Refuse(const char *warning) {
     return nullptr;
 }
 
-IColObject *WithDefaultMargin(std::unique_ptr<btConvexShape> shape) {
-    shape->setMargin(GetColSystem().GetDefaults().margin);
+// Bullet takes the margin off the shape, and one that is thinner would let balls through.
+IColObject *WithDefaultMargin(std::unique_ptr<btConvexShape> shape, float leastHalf) {
+    shape->setMargin(std::min<float>(GetColSystem().GetDefaults().margin, leastHalf / 2));
     return new ColObject(std::move(shape));
 }
 
@@ -102,18 +103,19 @@ IColObject *ColSystem::CreateSphere(float radius) {
 
 IColObject *ColSystem::CreateBox(const Vector3 &half) {
     if (!AreSizes(half.x, half.y, half.z)) return Refuse("CreateBox with nagetive size! No box created!");
-    return WithDefaultMargin(std::make_unique<btBoxShape>(Unconverted(half)));
+    return WithDefaultMargin(std::make_unique<btBoxShape>(Unconverted(half)), std::min({half.x, half.y, half.z}));
 }
 
 IColObject *ColSystem::CreateCapsule(float radius, float height) {
     if (!AreSizes(radius, height)) return Refuse("CreateCapsule with nagetive size! No capsule created!");
-    return WithDefaultMargin(std::make_unique<btCapsuleShape>(radius, height));
+    return WithDefaultMargin(std::make_unique<btCapsuleShape>(radius, height), radius);
 }
 
 IColObject *ColSystem::CreateCylinder(float halfHeight, float radius) {
     if (!AreSizes(halfHeight, radius) || halfHeight == 0 || radius == 0)
         return Refuse("Create cylinder with nagetive size! No cylinder created!");
-    return WithDefaultMargin(std::make_unique<btCylinderShape>(btVector3(radius, halfHeight, radius)));
+    return WithDefaultMargin(std::make_unique<btCylinderShape>(btVector3(radius, halfHeight, radius)),
+                             std::min(radius, halfHeight));
 }
 
 IColMesh *ColSystem::CreateColMesh() { return new ColMesh(std::make_shared<ColMeshData>(), ColMesh::kFriction); }

@@ -20,16 +20,6 @@ constexpr float kLeastScale = 1e-4f;
 
 float Smallest(const Vector3 &v) { return std::min({v.x, v.y, v.z}); }
 
-// With all that is joined to it and awake.
-void PutToRest(btRigidBody &first) {
-    first.forceActivationState(DISABLE_SIMULATION);
-    for (int i = 0; i < first.getNumConstraintRefs(); ++i) {
-        btTypedConstraint &joint = *first.getConstraintRef(i);
-        for (btRigidBody *body : {&joint.getRigidBodyA(), &joint.getRigidBodyB()})
-            if (body->getActivationState() == ACTIVE_TAG) PutToRest(*body);
-    }
-}
-
 } // namespace
 
 // --- Building
@@ -66,6 +56,7 @@ bool Ragdoll::AddPart(BodyRecord record) {
     }
     if (Smallest(record.size) >= 0) record.size = Scaled(record.size, Abs(scale));
     record.position = Scaled(record.position, scale);
+    hasStaticPart_ |= record.mass == 0;
     return parts_.emplace_back(std::make_unique<RagdollPart>(*this, std::move(record), uint8_t(bone)))->Resize(1);
 }
 
@@ -175,36 +166,6 @@ void Ragdoll::ClearBoneMatrices() {
 void Ragdoll::BeforeCommands() {
     hasJustExploded_ = false;
     if (std::exchange(isStuckCheckPending_, false)) CheckStucking();
-}
-
-// There and back through the joints, as they may be in any order. What is left follows in the next steps.
-void Ragdoll::SpreadSupport(double now) {
-    for (const auto &pin : pins_) static_cast<RagdollPart &>(pin->getRigidBodyB()).SetSupported(now);
-    const auto spread = [now](const auto &joint) {
-        auto &a = static_cast<RagdollPart &>(joint->getRigidBodyA());
-        auto &b = static_cast<RagdollPart &>(joint->getRigidBodyB());
-        const bool isHeld = a.isStaticObject() || b.isStaticObject();
-        const double when = isHeld ? now : std::max(a.GetSupportTime(), b.GetSupportTime());
-        a.SetSupported(when);
-        b.SetSupported(when);
-    };
-    std::ranges::for_each(joints_, spread);
-    std::ranges::for_each(joints_ | std::views::reverse, spread);
-}
-
-void Ragdoll::CheckRest(double now, float distance) {
-    SpreadSupport(now);
-    for (const auto &part : parts_) {
-        if (part->IsFrozen() && !part->IsSupported(now))
-            Wake();
-        else if (part->IsDueToRest(now, distance))
-            PutToRest(*part);
-    }
-}
-
-void Ragdoll::Wake() {
-    for (const auto &part : parts_)
-        if (part->IsFrozen()) part->Wake();
 }
 
 // The first body does not count.

@@ -22,10 +22,10 @@ public:
     // Earlier in this step, by itself.
     bool HasJustExploded() const { return hasJustExploded_; }
     bool RunRecorder(float seconds);
-    void CheckRest(double now, float distance);
-    // All that has been put to rest.
-    void Wake();
     void UpdateBounds();
+    // By a static body or by a pin, so that it may swing.
+    bool IsHeld() const { return hasStaticPart_ || !pins_.empty(); }
+    float GetGravityScale() const { return gravityScale_; }
 
     // Then, on the main thread.
     void PostStepUpdate();
@@ -74,7 +74,6 @@ private:
     // For the main thread: waits for a step that runs.
     const Parts &JoinParts() const;
     void CheckStucking();
-    void SpreadSupport(double now);
     bool IsHeldFast(const RagdollPart &part) const;
     void QueueRecorder();
 
@@ -85,7 +84,8 @@ private:
     std::vector<world::IPhysicsBones::Pose> bonePoses_; // only for its room
     RagdollRecorder recorder_;
     std::string activeSound_;
-    float builtScale_ = 1;
+    float builtScale_ = 1, gravityScale_ = 1;
+    bool hasStaticPart_ = false;
     bool isStuckCheckPending_ = false;
     bool hasJustExploded_ = false;
     bool isRecorderQueued_ = false;

@@ -133,8 +133,14 @@ void Ragdoll::ApplyImpulse(const Vector3 &impulse) {
 }
 
 void Ragdoll::SetGravityScale(float scale) {
-    if (!scene_ || !IsWithinLimits(scale)) return;
-    for (const auto &part : JoinParts()) part->setGravity(GetWorld().getGravity() * scale);
+    if (!IsWithinLimits(scale)) return;
+    GetColSystem().JoinStep();
+    gravityScale_ = scale;
+    if (!IsSimulated()) return;
+    for (const auto &part : parts_) {
+        part->TakeGravity(GetWorld().getGravity());
+        part->Wake();
+    }
 }
 
 void Ragdoll::SetDamping(float linear, float angular) {

@@ -2,18 +2,18 @@
 
 #include "engine/collision/objects/ColObject.h"
 #include "engine/collision/ragdoll/BodyShape.h"
+#include "engine/collision/ragdoll/Ragdoll.h"
 
-#include <BulletCollision/BroadphaseCollision/btDispatcher.h>
 #include <BulletCollision/CollisionShapes/btConvexShape.h>
-#include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 
 namespace kivo::collision {
 
 namespace {
 
-constexpr float kSleepingSpeed = 4, kSleepingSpin = 2.5f;
-constexpr double kRestTime = 1000;
-constexpr double kSupportTime = 250; // bodies that rest still bounce a little
+constexpr float kRestTime = 1; // seconds
+// How far a part at rest may go between two samples, by its radius. What lies creeps and trembles for long. What hangs
+// is as slow twice in each period, where it is highest.
+constexpr float kLooseTravel = 0.05f, kHeldTravel = 0.01f;
 
 } // namespace
 
@@ -24,7 +24,7 @@ RagdollPart::RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone)
     setFriction(record_.friction);
     setRestitution(record_.restitution);
     setDamping(record_.damping.x, record_.damping.y);
-    setSleepingThresholds(kSleepingSpeed, kSleepingSpin);
+    setSleepingThresholds(BT_LARGE_FLOAT, BT_LARGE_FLOAT); // Bullet only counts the time
 }
 
 RagdollPart::~RagdollPart() = default;
@@ -34,6 +34,8 @@ bool RagdollPart::Resize(float scale) {
     if (!shape) return false;
     shape_ = std::move(shape);
     setCollisionShape(shape_.get());
+    btVector3 center;
+    shape_->getBoundingSphere(center, radius_);
     const float mass = LimitMass(record_.mass);
     btVector3 inertia;
     shape_->calculateLocalInertia(mass, inertia);
@@ -62,40 +64,23 @@ void RagdollPart::Wake() {
     if (isStaticObject()) return;
     forceActivationState(ACTIVE_TAG);
     setDeactivationTime(0);
-    restStart_ = -1;
 }
 
-void RagdollPart::FindSupport(btDispatcher &dispatcher, double now) {
-    const auto support = [now](const btCollisionObject &body, const btCollisionObject &other) {
-        const RagdollPart *part = Of(body), *otherPart = part ? Of(other) : nullptr;
-        if (!part || (otherPart && &otherPart->ragdoll_ == &part->ragdoll_)) return;
-        if (btRigidBody::upcast(&other)->getLinearVelocity().length2() < kSleepingSpeed * kSleepingSpeed)
-            const_cast<RagdollPart *>(part)->SetSupported(now);
-    };
-    for (const btPersistentManifold *contact :
-         std::span(dispatcher.getInternalManifoldPointer(), size_t(dispatcher.getNumManifolds()))) {
-        if (contact->getNumContacts() == 0) continue;
-        support(*contact->getBody0(), *contact->getBody1());
-        support(*contact->getBody1(), *contact->getBody0());
+void RagdollPart::TakeGravity(const btVector3 &gravity) { setGravity(gravity * ragdoll_.GetGravityScale()); }
+
+void RagdollPart::CheckRest(bool isSampled) {
+    if (getActivationState() == ISLAND_SLEEPING) return;
+    if (isSampled) {
+        const btTransform &pose = getWorldTransform();
+        // Squared: of its centre and, by turning, of its surface.
+        float travel = pose.getOrigin().distance2(lastPose_.getOrigin());
+        for (int i = 0; i < 3; ++i)
+            travel += radius_ * radius_ / 2 * pose.getBasis()[i].distance2(lastPose_.getBasis()[i]);
+        lastPose_ = pose;
+        const float limit = radius_ * (ragdoll_.IsHeld() ? kHeldTravel : kLooseTravel);
+        if (travel > limit * limit) setDeactivationTime(0);
     }
-}
-
-bool RagdollPart::IsSupported(double now) const {
-    return isStaticObject() || getGravity().isZero() || (supportedAt_ >= 0 && now - supportedAt_ < kSupportTime);
-}
-
-bool RagdollPart::IsDueToRest(double now, float distance) {
-    const btVector3 &place = getWorldTransform().getOrigin();
-    if (getActivationState() != ACTIVE_TAG || !IsSupported(now)) {
-        restStart_ = -1;
-    } else if (restStart_ < 0 || place.distance2(restAnchor_) > distance * distance) {
-        restStart_ = now;
-        restAnchor_ = place;
-    } else if (now - restStart_ > kRestTime) {
-        restStart_ = -1;
-        return true;
-    }
-    return false;
+    setActivationState(getDeactivationTime() > kRestTime ? WANTS_DEACTIVATION : ACTIVE_TAG);
 }
 
 } // namespace kivo::collision

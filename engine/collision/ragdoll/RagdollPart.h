@@ -9,7 +9,6 @@
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
 class btConvexShape;
-class btDispatcher;
 
 namespace kivo::collision {
 
@@ -23,6 +22,7 @@ public:
         const ColUserData *data = ColUserData::Of(body);
         return data && data->kind == ColKind::RagdollPart ? static_cast<const RagdollPart *>(&body) : nullptr;
     }
+    static RagdollPart *Of(btCollisionObject &body) { return const_cast<RagdollPart *>(Of(std::as_const(body))); }
 
     // It has no shape yet. The record's size and position are as in a model of scale 1.
     RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone);
@@ -44,22 +44,17 @@ public:
     bool PlaceOn(const Matrix &frame);
     void Place(const btTransform &pose);
 
-    // Also one that has been put to rest.
+    // The world's, by its ragdoll's scale.
+    void TakeGravity(const btVector3 &gravity);
+
+    // --- Its rest. Bullet puts it to sleep with all that it touches or is joined to, when each of them wants to, and
+    // wakes them together
+
     void Wake();
-    bool IsFrozen() const { return getActivationState() == DISABLE_SIMULATION; }
-
-    // --- Its rest. Times are the scene's simulated ones, in milliseconds
-
-    // Each part that touches a slow body which is not its own ragdoll's is supported by it. Hot.
-    static void FindSupport(btDispatcher &dispatcher, double now);
-    // It lies on something or hangs from it, by itself or by what is joined to it.
-    void SetSupported(double when) { supportedAt_ = std::max(supportedAt_, when); }
-    double GetSupportTime() const { return supportedAt_; }
-    bool IsSupported(double now) const;
+    // After each substep; a few times a second it is also seen how far it has come. Hot.
+    void CheckRest(bool isSampled);
     // It has been moved, and that is no unrest.
-    void MoveRest(const btVector3 &step) { restAnchor_ += step; }
-    // True when it has been supported and within the distance for a second.
-    bool IsDueToRest(double now, float distance);
+    void MoveRest(const btVector3 &step) { lastPose_.getOrigin() += step; }
 
 private:
     ColUserData userData_{ColKind::RagdollPart};
@@ -68,9 +63,8 @@ private:
     btTransform offset_, inverseOffset_;
     Vector3 frameScale_ = {1, 1, 1};
     uint8_t bone_;
-    double restStart_ = -1;
-    double supportedAt_ = -1;
-    btVector3 restAnchor_{0, 0, 0};
+    btTransform lastPose_ = btTransform::getIdentity(); // of the last sample
+    float radius_ = 0;
     std::unique_ptr<btConvexShape> shape_;
     BodyRecord record_;
 };

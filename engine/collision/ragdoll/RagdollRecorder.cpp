@@ -16,7 +16,10 @@ bool RagdollRecorder::Run(std::span<const std::unique_ptr<RagdollPart>> parts, f
         if ((timeLeft_ -= seconds) > 0) return false;
     } else if (mode_ == Mode::Replaying && !poses_.empty()) {
         const size_t first = poses_.size() - parts.size();
-        for (size_t i = 0; i < parts.size(); ++i) parts[i]->Place(poses_[first + i]);
+        for (size_t i = 0; i < parts.size(); ++i) {
+            parts[i]->Place(poses_[first + i]);
+            parts[i]->Wake(); // or one that had come to rest would stay where the record ends
+        }
         poses_.resize(first);
         return false;
     }

@@ -15,7 +15,7 @@ void ForEachMovableBody(SceneCol &scene, const Vector3 &center, const Vector3 &h
     const btVector3 middle = ToPhysics(center), extent = Unconverted(half);
     ForEachInBox(scene.GetDynamicsWorld(), middle - extent, middle + extent, [&](btCollisionObject &object) {
         btRigidBody *body = btRigidBody::upcast(&object);
-        if (body && !body->isStaticObject() && body->getActivationState() != DISABLE_SIMULATION) visit(*body);
+        if (body && !body->isStaticObject()) visit(*body);
     });
 }
 

@@ -1,12 +1,9 @@
 #include "engine/collision/scene/Guests.h"
 
-#include "engine/collision/ColSystem.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/collision/vehicle/BulletVehicle.h"
 
 namespace kivo::collision {
-
-constexpr float kRestDistanceInMargins = 15;
 
 void Guests::Dismiss() {
     while (!all_.empty()) all_.back()->LeaveSceneCol();
@@ -17,15 +14,10 @@ void Guests::BeforeCommands() {
 }
 
 void Guests::BeforeSimulation(btDispatcher &dispatcher) {
-    if (ragdolls_.empty()) return;
-    RagdollPart::FindSupport(dispatcher, simulatedTime_);
-    const float restDistance = kRestDistanceInMargins * GetColSystem().GetDefaults().margin;
-    for (Ragdoll *ragdoll : ragdolls_) ragdoll->CheckRest(simulatedTime_, restDistance);
-    impacts_.Gather(dispatcher);
+    if (!ragdolls_.empty()) impacts_.Gather(dispatcher);
 }
 
-void Guests::AfterSimulation(double time) {
-    simulatedTime_ += time;
+void Guests::AfterSimulation() {
     for (Ragdoll *ragdoll : ragdolls_) ragdoll->UpdateBounds();
 }
 

@@ -42,8 +42,7 @@ public:
 
     void BeforeCommands();
     void BeforeSimulation(btDispatcher &dispatcher);
-    // Which has taken so many milliseconds further.
-    void AfterSimulation(double time);
+    void AfterSimulation();
     // Then, on the main thread: moves nodes and bones, and plays sounds.
     void FinishStep();
 
@@ -52,7 +51,6 @@ private:
     std::vector<Ragdoll *> ragdolls_;
     std::vector<BulletVehicle *> vehicles_;
     ImpactSounds impacts_;
-    double simulatedTime_ = 0; // milliseconds; not the clock's, as a long frame is not simulated whole
 };
 
 } // namespace kivo::collision

@@ -7,19 +7,20 @@ namespace kivo::collision {
 
 namespace {
 
-void Wake(btCollisionObject &object) {
-    const RagdollPart *part = RagdollPart::Of(object);
-    if (part && part->IsFrozen())
-        part->GetRagdoll().Wake();
-    else
-        object.activate(); // nothing that stands still by itself
-}
+constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
+
+void Wake(btCollisionObject &object) { object.activate(); } // nothing that stands still by itself
 
 } // namespace
 
-bool PhysicsWorldParts::Dispatcher::needsCollision(const btCollisionObject *a, const btCollisionObject *b) {
-    if (!btCollisionDispatcher::needsCollision(a, b)) return false;
-    const RagdollPart *one = RagdollPart::Of(*a), *other = one ? RagdollPart::Of(*b) : nullptr;
+bool PhysicsWorldParts::PairFilter::needBroadphaseCollision(btBroadphaseProxy *a, btBroadphaseProxy *b) const {
+    if (!(a->m_collisionFilterGroup & b->m_collisionFilterMask) ||
+        !(b->m_collisionFilterGroup & a->m_collisionFilterMask))
+        return false;
+    const auto partOf = [](const btBroadphaseProxy *proxy) {
+        return RagdollPart::Of(*static_cast<const btCollisionObject *>(proxy->m_clientObject));
+    };
+    const RagdollPart *one = partOf(a), *other = one ? partOf(b) : nullptr;
     return !other || &one->GetRagdoll() == &other->GetRagdoll();
 }
 
@@ -54,6 +55,7 @@ void PhysicsWorld::MoveAll(const btVector3 &offset) {
 
 void PhysicsWorld::addRigidBody(btRigidBody *body) {
     btDiscreteDynamicsWorld::addRigidBody(body);
+    if (RagdollPart *part = RagdollPart::Of(*body)) part->TakeGravity(getGravity());
     WakeAround(*body);
 }
 
@@ -67,6 +69,18 @@ void PhysicsWorld::setGravity(const btVector3 &gravity) {
     if (gravity == getGravity()) return;
     for (int i = 0; i < getNumCollisionObjects(); ++i) Wake(*getCollisionObjectArray()[i]);
     btDiscreteDynamicsWorld::setGravity(gravity);
+    ForEachPart([&](RagdollPart &part) { part.TakeGravity(gravity); });
+}
+
+void PhysicsWorld::ForEachPart(auto visit) {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i)
+        if (RagdollPart *part = RagdollPart::Of(*m_nonStaticRigidBodies[i])) visit(*part);
+}
+
+void PhysicsWorld::updateActivationState(btScalar seconds) {
+    btDiscreteDynamicsWorld::updateActivationState(seconds);
+    const bool isSampled = ++substeps_ % kSubstepsPerSample == 0;
+    ForEachPart([&](RagdollPart &part) { part.CheckRest(isSampled); });
 }
 
 } // namespace kivo::collision

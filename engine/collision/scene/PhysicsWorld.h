@@ -6,15 +6,17 @@ namespace kivo::collision {
 
 // What a world stands on.
 struct PhysicsWorldParts {
-    // Ragdolls pass through each other.
-    struct Dispatcher final : btCollisionDispatcher {
-        using btCollisionDispatcher::btCollisionDispatcher;
-        bool needsCollision(const btCollisionObject *a, const btCollisionObject *b) override;
+    // By group and mask, and ragdolls pass through each other. A pair that meets also sleeps and wakes together.
+    struct PairFilter final : btOverlapFilterCallback {
+        bool needBroadphaseCollision(btBroadphaseProxy *a, btBroadphaseProxy *b) const override;
     };
 
-    explicit PhysicsWorldParts(btCollisionConfiguration &configuration) : dispatcher(&configuration) {}
+    explicit PhysicsWorldParts(btCollisionConfiguration &configuration) : dispatcher(&configuration) {
+        pairCache.setOverlapFilterCallback(&pairFilter);
+    }
 
-    Dispatcher dispatcher;
+    btCollisionDispatcher dispatcher;
+    PairFilter pairFilter;
     btHashedOverlappingPairCache pairCache;
     btDbvtBroadphase broadphase{&pairCache};
     btSequentialImpulseConstraintSolver solver;
@@ -35,6 +37,13 @@ public:
     void addRigidBody(btRigidBody *body) override;
     void removeRigidBody(btRigidBody *body) override;
     void setGravity(const btVector3 &gravity) override;
+
+private:
+    void updateActivationState(btScalar seconds) override;
+    // Of ragdolls.
+    void ForEachPart(auto visit);
+
+    unsigned substeps_ = 0;
 };
 
 } // namespace kivo::collision

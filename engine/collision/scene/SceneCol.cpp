@@ -167,9 +167,9 @@ void SceneCol::Step(float seconds) {
     commands_.Run(*this, seconds);
     guests_.BeforeSimulation(*world_.getDispatcher());
     isSimulating_ = true;
-    const int due = world_.stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
+    world_.stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
     isSimulating_ = false;
-    guests_.AfterSimulation(1000 * kSubstep * std::min(due, kMostSubsteps));
+    guests_.AfterSimulation();
     hasResults_ = true;
 }
 

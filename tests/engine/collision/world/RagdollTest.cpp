@@ -275,10 +275,9 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
     EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
 }
 
-TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUnlessItIsInTheAir) {
+TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     AddBalls();
     AddArm();
-    system.SetDefaultMargin(1); // near is within 15 units, further than it falls in its first second
     collision::IColObject &ground = AddGround(-20);
     ModelSkeletal &hero = AddLooseHero();
     Run(80);
@@ -297,16 +296,6 @@ TEST_P(Ragdolls, FreezesAfterASecondNearOnePlaceUnlessItIsInTheAir) {
     ground.SetPosition({0, -90, 0});
     Run(60);
     EXPECT_LT(Measure(hero, kHand).y, -5);
-
-    // One that hangs may rest.
-    file.physics = {};
-    AddBalls({{"Static", true}});
-    AddArm();
-    ModelSkeletal &hanging = AddLooseHero();
-    Run(80);
-    EXPECT_EQ(Measure(hanging, kHand), Vector3{});
-    IRagdoll::Of(hanging)->ApplyImpulse({0, 0, 100});
-    EXPECT_NE(Measure(hanging, kHand), Vector3{});
 }
 
 TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {

@@ -1,0 +1,160 @@
+#include "tests/engine/collision/world/PhysicsStage.h"
+
+namespace kivo::tests {
+namespace {
+
+using namespace world;
+using collision::IRagdoll;
+using Floats = std::vector<float>;
+
+const XmlAttributes kFixed = {{"Static", true}};
+
+// A ragdoll whose bodies are bones of these names, in this order.
+struct Toy {
+    Toy &AddBody(const char *type, const Vector3 &size, const Vector3 &place, XmlAttributes more = {}) {
+        const std::string name = std::to_string(places.size());
+        file.mesh.bones.push_back(Bone::At(name, places.empty() ? 255 : 0, place));
+        file.physics.AddBody(name, type, size, std::move(more));
+        places.push_back(place);
+        return *this;
+    }
+    Toy &AddJoint(const char *type, int a, int b, const Vector3 &place, XmlAttributes more = {}) {
+        file.physics.AddJoint(type, a, place - places[size_t(a)], b, place - places[size_t(b)], std::move(more));
+        return *this;
+    }
+
+    // So many balls hang from the first, which is fixed, and lie stretched out to its side.
+    static Toy Rope(int balls, float step) {
+        Toy rope;
+        rope.AddBody("Sphere", {0.3f, 0, 0}, {}, kFixed);
+        for (int i = 1; i <= balls; ++i)
+            rope.AddBody("Sphere", {0.3f, 0, 0}, {step * float(i), 0, 0})
+                .AddJoint("PointConstraint", i - 1, i, {step * (float(i) - 1), 0, 0});
+        return rope;
+    }
+    // Three balls in a row along z.
+    static Toy Figure() {
+        Toy figure;
+        for (int i = 0; i < 3; ++i) figure.AddBody("Sphere", {0.5f, 0, 0}, {0, 0, float(i)});
+        return figure.AddJoint("PointConstraint", 0, 1, {0, 0, 0.5f}).AddJoint("PointConstraint", 1, 2, {0, 0, 1.5f});
+    }
+
+    ModelFile file = ModelFile::Of(Shape::Square());
+    std::vector<Vector3> places;
+};
+
+// With the margin that a game has at first.
+class Toys : public PhysicsStage {
+protected:
+    ModelSkeletal &AddToy(const Toy &toy, const Vector3 &place = {}) {
+        ModelSkeletal &model = *ModelSkeletal::Of(&Add(toy.file, place));
+        model.SetPhysicsEnable(true);
+        return model;
+    }
+    collision::IColObject &AddCrate(const Vector3 &place, float mass = 10) {
+        const common::Held<collision::IColObject> crate(system.CreateBox({0.3f, 0.3f, 0.3f}));
+        crate->SetMass(mass);
+        crate->SetPosition(place);
+        physics->AddColObject(crate.get());
+        return *crate;
+    }
+    // Only the collision scene's.
+    void Pass(int seconds) {
+        for (int i = 0; i < 60 * seconds; ++i) physics->Update(kFrame / 1000);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Thread, Toys, testing::Values(false));
+
+TEST_P(Toys, SwingUntilTheyHangStill) {
+    for (const auto &[balls, step] : {std::pair{1, 4.f}, {9, 1.f}}) {
+        ModelSkeletal &rope = AddToy(Toy::Rope(balls, step));
+        const auto end = [&, last = uint8_t(balls)] { return PlaceOf(rope, last); };
+        const float length = end().x;
+        for (int second = 0; second < 4; ++second) {
+            const Vector3 before = end();
+            Pass(1);
+            EXPECT_GT((end() - before).Length(), 0.3f) << balls << " after " << second;
+        }
+        Pass(40);
+        EXPECT_THAT(end(), IsNear({0, -length, 0}, 0.1f)) << balls;
+        const Vector3 still = end();
+        Pass(1);
+        EXPECT_EQ(end(), still);
+        physics->ApplyImpulse(still, {0.1f, 0.1f, 0.1f}, {0, 0, 50});
+        Pass(1);
+        EXPECT_GT((end() - still).Length(), 0.3f) << balls;
+    }
+}
+
+TEST_P(Toys, ASeesawCarriesAndTipsOver) {
+    const Toy seesaw = Toy()
+                           .AddBody("Box", {0.1f, 0.1f, 0.1f}, {}, kFixed)
+                           .AddBody("Box", {3, 0.1f, 0.5f}, {0, 0.2f, 0})
+                           .AddJoint("HingeConstraint", 0, 1, {0, 0.2f, 0}, {{"Limit", Floats{-0.2f, 0.2f, 0}}});
+    AddToy(seesaw);
+    const collision::IColObject &light = AddCrate({2, 0.7f, 0}, 5);
+    Pass(60);
+    EXPECT_THAT(light.GetPosition(), IsNear({2.1f, 0.2f, 0}, 0.1f));
+    AddCrate({-2.2f, 1.2f, 0}, 12);
+    Pass(1);
+    EXPECT_GT(light.GetPosition().y, 0.8f);
+}
+
+TEST_P(Toys, ABridgeOfPlanksBears) {
+    Toy bridge;
+    for (int i = 0; i < 10; ++i) {
+        bridge.AddBody("Box", {0.45f, 0.1f, 1}, {float(i), 0, 0}, i % 9 ? XmlAttributes{} : kFixed);
+        for (const float side : {-1.f, 1.f})
+            if (i > 0) bridge.AddJoint("PointConstraint", i - 1, i, {float(i) - 0.5f, 0, side});
+    }
+    AddToy(bridge);
+    const collision::IColObject &first = AddCrate({4.5f, 1, 0});
+    Pass(5);
+    const Vector3 place = first.GetPosition();
+    EXPECT_GT(place.y, -1);
+    Pass(60);
+    EXPECT_THAT(first.GetPosition(), IsNear(place, 0.1f));
+    const collision::IColObject &second = AddCrate({2.5f, 3, 0});
+    Pass(10);
+    EXPECT_GT(second.GetPosition().y, -1);
+}
+
+TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
+    AddGround(-0.5f);
+    ModelSkeletal &figure = AddToy(Toy::Figure());
+    Pass(3);
+    const Vector3 place = PlaceOf(figure, 1);
+    Pass(1);
+    ASSERT_EQ(PlaceOf(figure, 1), place) << "it rests";
+
+    collision::IColObject &crate = AddCrate({-2, -0.2f, 1});
+    physics->ApplyImpulse({-2, 0, 1}, {0.1f, 0.1f, 0.1f}, {80, 0, 0});
+    Pass(2);
+    EXPECT_GT(PlaceOf(figure, 1).x, place.x + 0.2f);
+    EXPECT_LT(crate.GetPosition().x, PlaceOf(figure, 1).x - 0.5f);
+
+    Pass(5);
+    physics->Explode(PlaceOf(figure, 1) - Vector3{2, 0, 0}, 5, 50);
+    const float before = PlaceOf(figure, 1).x;
+    Pass(1);
+    EXPECT_GT(PlaceOf(figure, 1).x, before + 0.2f) << "at rest again, it is blown away";
+}
+
+TEST_P(Toys, ABalloonStaysLight) {
+    ModelSkeletal &balloon = *ModelSkeletal::Of(&Add(Toy().AddBody("Sphere", {1, 0, 0}, {}).file, {}));
+    IRagdoll::Of(balloon)->SetGravityScale(0);
+    balloon.SetPhysicsEnable(true);
+    Pass(1);
+    physics->SetGravity({0, -5, 0});
+    Pass(1);
+    balloon.SetPhysicsEnable(false);
+    balloon.SetPhysicsEnable(true);
+    Pass(1);
+    EXPECT_EQ(PlaceOf(balloon, 0), Vector3{});
+    IRagdoll::Of(balloon)->SetGravityScale(1);
+    Pass(1);
+    EXPECT_LT(PlaceOf(balloon, 0).y, -1);
+}
+
+} // namespace
+} // namespace kivo::tests
