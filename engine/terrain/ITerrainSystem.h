@@ -22,6 +22,8 @@ public:
     virtual ITerrain *CreateTerrain(const char *path, world::IScene *scene) = 0;
     // The kind of the renderer's extra technique that draws the water of all terrains.
     virtual void SetWaterTechnique(uint32_t kind) = 0;
+    // Whether a terrain can be made from the file "<path>.ter". Logs why not.
+    virtual bool IsUsable(const char *path) const = 0;
 
 protected:
     ~ITerrainSystem() = default;

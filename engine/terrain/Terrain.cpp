@@ -51,15 +51,19 @@ Terrain::Terrain(world::IScene &scene, uint32_t waterKind) : scene_(scene) {
 
 Terrain::~Terrain() = default;
 
-bool Terrain::Load(const std::string &path) {
+bool Terrain::Read(const std::string &path, TerrainFile &file, TerrainStyle &style) {
     const std::string name = path + ".ter";
     const game::FilePtr bytes = g_interfaces.resFileSystem->Open(name);
-    TerrainFile file;
     const char *error = bytes ? file.Read(game::GetBytes(*bytes)) : "there is no such file";
-    if (!error) error = style_->Init(file, path);
-    if (error) {
-        common::LogError("Unable to load the terrain %s: %s", name.c_str(), error);
-    } else {
+    if (!error) error = style.Init(file, path);
+    if (error) common::LogError("Unable to load the terrain %s: %s", name.c_str(), error);
+    return !error;
+}
+
+bool Terrain::Load(const std::string &path) {
+    TerrainFile file;
+    const bool isRead = Read(path, file, *style_);
+    if (isRead) {
         file_ = std::move(file);
         stream_.Open(path, style_);
         for (size_t level = 0; level < kLevelCount; ++level)
@@ -67,7 +71,7 @@ bool Terrain::Load(const std::string &path) {
         SetViewerDistance(0, lodEnds_[0]);
     }
     scene_.GetFiles().SetStreamedTerrain(&streamed_);
-    return !error;
+    return isRead;
 }
 
 void Terrain::Release() {

@@ -11,6 +11,8 @@ public:
     // It is the scene's from here on, and empty.
     Terrain(world::IScene &scene, uint32_t waterKind);
     // False, with an error line, leaves it empty.
+    // The file that belongs to such a path, and what it is drawn with. False, with an error line, if there is none.
+    static bool Read(const std::string &path, TerrainFile &file, TerrainStyle &style);
     bool Load(const std::string &path);
     void SetWaterTechnique(uint32_t kind);
 

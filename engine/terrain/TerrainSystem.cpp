@@ -6,6 +6,12 @@
 
 namespace kivo::terrain {
 
+static std::string GetResourcePath(const char *path) {
+    std::string relative;
+    common::g_interfaces.resFileSystem->MakeRelativePath(relative, path);
+    return relative;
+}
+
 TerrainSystem::TerrainSystem() : waterKind_(render::ext::SimpleWater) {}
 
 TerrainSystem &TerrainSystem::Instance() {
@@ -16,10 +22,14 @@ TerrainSystem &TerrainSystem::Instance() {
 ITerrain *TerrainSystem::CreateTerrain(const char *path, world::IScene *scene) {
     if (!path || !scene) return nullptr;
     if (scene->GetTerrain()) return common::LogError("Scene already has terrain in it!"), nullptr;
-    std::string relative;
-    common::g_interfaces.resFileSystem->MakeRelativePath(relative, path);
     Terrain *terrain = terrains_.emplace_back(new Terrain(*scene, waterKind_));
-    return terrain->Load(relative) ? terrain : nullptr;
+    return terrain->Load(GetResourcePath(path)) ? terrain : nullptr;
+}
+
+bool TerrainSystem::IsUsable(const char *path) const {
+    TerrainFile file;
+    TerrainStyle style;
+    return path && Terrain::Read(GetResourcePath(path), file, style);
 }
 
 void TerrainSystem::SetWaterTechnique(uint32_t kind) {

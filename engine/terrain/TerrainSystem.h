@@ -14,6 +14,7 @@ public:
 
     ITerrain *CreateTerrain(const char *path, world::IScene *scene) override;
     void SetWaterTechnique(uint32_t kind) override;
+    bool IsUsable(const char *path) const override;
     // For a terrain that ends.
     void Forget(Terrain &terrain) { std::erase(terrains_, &terrain); }
 

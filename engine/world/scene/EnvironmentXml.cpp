@@ -111,7 +111,7 @@ void ReadBakedLight(const XmlDoc &element, SceneEnvironment &out) {
 // Older files have it in the attributes of the environment element.
 void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
     fog.type = xml::Int(element, "Type", 2);
-    fog.mode = xml::Int(element, "FogMode", fog.mode);
+    fog.mode = xml::Int(element, "FogMode", FogDesc::kNone);
     fog.color.SetTarget(math3d::Color32(uint32_t(xml::Int(element, "FogColor"))));
     fog.start.SetTarget(xml::Float(element, "FogStart"));
     fog.end = xml::Float(element, "FogEnd", fog.end);
@@ -239,6 +239,8 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
     if (const XmlDoc ambient = element.FindChild("AmbientLight")) {
         SetAmbientColor(xml::Color32(ambient, "Color"));
         const int32_t fogModeBefore = environment.fog.mode;
+        // A scene's own file describes a whole fog, and a further environment may change a part of it.
+        if (!withLights) environment.fog = {};
         if (const XmlDoc fog = element.FindChild("Fog"))
             LoadFog(fog, environment);
         else

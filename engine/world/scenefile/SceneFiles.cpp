@@ -27,6 +27,7 @@ namespace {
 // given settings.
 constexpr const char *kLightsName = "SettingsLights", *kMirrorsName = "SettingsMirrors",
                      *kLandMirrorsName = "LandMirrors";
+constexpr float kFarthest = 1e8f; // any ground and any model
 
 } // namespace
 
@@ -43,9 +44,9 @@ void SceneFiles::NeedLoader() {
 void SceneFiles::StopStreaming() { loader_.reset(); }
 
 void SceneFiles::MoveWithScene(const Vector3 &offset) {
-    origin_ += offset;
+    origin_ += offset, groundOrigin_ += offset;
     for (auto &[name, matrix] : presetCameras_) matrix.SetRow(3, matrix.GetRow(3) + offset);
-    if (terrain_) terrain_->SetOrigin(origin_);
+    if (terrain_) terrain_->SetOrigin(groundOrigin_);
     if (loader_) loader_->MoveWithScene(offset);
 }
 
@@ -65,9 +66,10 @@ void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
     landPlace_ = place;
     if (origin.IsEqual(origin_, math3d::kTolerance)) return;
     origin_ = origin;
-    if (terrain_) terrain_->SetOrigin(origin_), terrain_->Refresh();
     if (navigation_) navigation_->Clear();
     if (loader_) loader_->OnOriginChanged();
+    // The ways of what stays where it is.
+    if (loader_ && !isFirst) loader_->RebuildNavigation(CubeAround(origin_, kFarthest));
 }
 
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasLand() ? &loader_->GetGrid() : nullptr; }
@@ -93,7 +95,8 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
     GraphOperation operation;
     const SceneSettings &settings = file->GetSettings();
     const Matrix place = placement ? *placement : math3d::kIdentity;
-    const bool isFirst = !HasLayers(), bringsLand = isFirst && settings.terrain;
+    const bool isFirst = !HasLayers();
+    bool bringsLand = isFirst && settings.terrain;
     if (bringsLand && !CanBearLand(place, file->GetPath().c_str())) return nullptr;
     SceneBuilder builder(*file, place);
     if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
@@ -101,9 +104,10 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
 
     node->fileId = TakeId();
     if (isFirst) {
+        bringsLand = bringsLand && MakeRoomFor(*settings.terrain);
         BeginLayer(bringsLand ? std::optional(place.GetRow(3)) : std::nullopt);
         SetContentPath(settings.contentPath.c_str());
-        if (settings.terrain) MakeTerrain(*settings.terrain, node->fileId);
+        if (bringsLand) MakeTerrain(*settings.terrain, node->fileId);
         ApplySettings(settings, file->GetPath().c_str(), place, false);
     }
     if (!scene_.GetRootNode()->AddChild(node.get(), false))
@@ -171,7 +175,7 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
     const bool isOnlyFile = !HasFiles();
     if (isOnlyFile) DropSettingsNodes(kMirrorsName), presetCameras_.clear();
     if (isOnlyFile || isLand) DropSettingsNodes(kLandMirrorsName);
-    if (isOnlyFile || (isLand && settings.environment)) {
+    if (isOnlyFile || settings.environment) {
         DropSettingsNodes(kLightsName);
         scene_.GetEnvironment().defaultLightsEnabled = false;
     }
@@ -183,14 +187,14 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
         if (const ILight *light = CreateLight(record, &lights); light && light->IsEnable())
             scene_.GetEnvironment().defaultLightsEnabled = true;
     for (const MirrorRecord &mirror : settings.mirrors) CreateMirror(mirror, mirrors);
-    ApplyLodLevels(settings, isOnlyFile || isLand, isOnlyFile);
+    ApplyLodLevels(settings, isOnlyFile);
     std::map<uint32_t, Matrix> cameras;
     for (auto [name, matrix] : settings.cameras) {
         matrix.PostMultiply(placement);
         cameras.emplace(common::HashString(name.c_str()), matrix);
     }
-    if (isLand) presetCameras_.swap(cameras);
-    presetCameras_.merge(cameras); // the names that there are keep theirs
+    cameras.merge(presetCameras_); // what it names itself keeps its place
+    presetCameras_.swap(cameras);
     // "TerrainDetour" alone asks for nothing.
     if (settings.hasDetour && !common::g_interfaces.detour)
         LogError("Detour module is required!");
@@ -201,15 +205,15 @@ void SceneFiles::ApplySettings(const SceneSettings &settings, const char *path, 
 }
 
 // One that is still there keeps its users, who need not come from files.
-void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool replace, bool drop) {
+void SceneFiles::ApplyLodLevels(const SceneSettings &settings, bool dropsOthers) {
     ILODGroup &levels = scene_.GetLODGroup();
-    std::set<std::string> old = replace ? std::exchange(lodLevels_, {}) : std::set<std::string>();
+    std::set<std::string> old = std::exchange(lodLevels_, {});
     for (const auto &[name, distances] : settings.lodLevels) {
         const bool isOld = old.contains(name) && !lodLevels_.contains(name);
         if ((isOld && levels.SetLevel(name.c_str(), distances)) || levels.AddLevel(name.c_str(), distances))
             lodLevels_.insert(name);
     }
-    if (!drop) return lodLevels_.merge(old);
+    if (!dropsOthers) return lodLevels_.merge(old);
     for (const std::string &name : old)
         if (!lodLevels_.contains(name)) levels.RemoveLevel(name.c_str());
 }
@@ -224,6 +228,14 @@ bool SceneFiles::MakeTerrain(const TerrainRecord &record, int32_t layer) {
     if (!terrain) return LogError("Failed to load terrain file %s!", record.file.c_str()), false;
     scene_.SetDetourColor(record.detourColor);
     for (uint32_t level = 0; const float distance : record.lodDistances) terrain->SetLodDistance(level++, distance);
+    return true;
+}
+
+bool SceneFiles::MakeRoomFor(const TerrainRecord &terrain) {
+    if (groundLayer_ >= 0 && common::g_interfaces.terrain &&
+        !common::g_interfaces.terrain->IsUsable(terrain.file.c_str()))
+        return false;
+    DropGround();
     return true;
 }
 
@@ -333,7 +345,7 @@ void SceneFiles::RebuildDetourArea(const AABB &box) {
 }
 
 void SceneFiles::SetStreamedTerrain(IStreamedTerrain *terrain) {
-    if (terrain) NeedLoader(), terrain->SetOrigin(origin_);
+    if (terrain) NeedLoader(), terrain->SetOrigin(groundOrigin_ = origin_);
     if (std::exchange(terrain_, terrain) != terrain && loader_) loader_->RegisterTerrainViewers();
 }
 

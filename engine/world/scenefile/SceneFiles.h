@@ -33,18 +33,22 @@ public:
     // To be called before a layer that gives settings is made, with the place in the scene of the land that it brings.
     // The scene's first one stands there in the world too, however far the scene has been moved.
     void BeginLayer(const std::optional<math3d::Vector3> &land);
-    // All but the terrain. Those of a scene's only file take the place of what a file before it has left; further ones
-    // are added. A streamed land has the light, the cameras and the levels of detail that it names, whatever has come
-    // before it. The path is for messages.
+    // All but the terrain. Those of a scene's only file take the place of all that a file before it has left; beside
+    // others, a layer still has the light, the cameras and the levels of detail that it names. The path is for
+    // messages.
     void ApplySettings(const SceneSettings &settings, const char *path, const math3d::Matrix &placement, bool isLand);
     // It goes with that layer. False without its module. A terrain whose file is refused is an empty one, and fails
     // nothing.
     bool MakeTerrain(const TerrainRecord &record, int32_t layer);
-    // The terrain that a file has brought, if there is one.
-    void DropGround();
+    // Takes the terrain of an earlier file away, unless nothing better can be made of this one: that is logged.
+    bool MakeRoomFor(const TerrainRecord &terrain);
     // Null without a streamed land.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
+    // Null also when the chunks of the ground are not those of that land.
+    IStreamedTerrain *GetGroundOf(std::optional<int32_t> land) const {
+        return !land || groundLayer_ < 0 || groundLayer_ == *land ? terrain_ : nullptr;
+    }
     IStreamedNavigation *GetStreamedNavigation() const { return navigation_; }
 
     // --- ISceneFiles
@@ -89,7 +93,8 @@ private:
     bool HasFiles() const; // also such as have only given their settings
     ISpaceNode &AddSettingsNode(const char *name, const math3d::Matrix &placement);
     void DropSettingsNodes(const char *name);
-    void ApplyLodLevels(const SceneSettings &settings, bool replace, bool drop);
+    void DropGround();
+    void ApplyLodLevels(const SceneSettings &settings, bool dropsOthers);
     void ApplyDefaultSounds(const SceneSettings &settings);
 
     Scene &scene_;
@@ -99,6 +104,7 @@ private:
     std::vector<std::string> paths_;
     std::string contentPath_;
     math3d::Vector3 origin_, landPlace_;               // the one holds the other
+    math3d::Vector3 groundOrigin_;                     // of the layer that has brought the terrain
     std::map<uint32_t, math3d::Matrix> presetCameras_; // by the hash of the name
     std::set<std::string> lodLevels_;                  // that files have named
     int32_t groundLayer_ = -1;                         // whose terrain the scene has

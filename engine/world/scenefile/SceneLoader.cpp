@@ -110,8 +110,8 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     }
     if (!SceneFiles::CanBearLand(placement, path.c_str())) return false;
     if (header_) files_.Unload(*header_);
-    const auto terrain = ReadTerrain(header);
-    if (terrain) files_.DropGround();
+    auto terrain = ReadTerrain(header);
+    if (terrain && !files_.MakeRoomFor(*terrain)) terrain.reset();
     files_.BeginLayer(placement.GetRow(3));
     const int32_t fileId = files_.TakeId();
     files_.SetContentPath(contentPath.c_str());
@@ -370,7 +370,7 @@ SceneNode *SceneLoader::GetChunkNode(const ChunkId &chunk, bool create) {
 void SceneLoader::OnAttached(SceneNode &node) {
     UpdateLodParts();
     AABB box = node.GetBounding(BoundsSpace::World);
-    const IStreamedTerrain *terrain = files_.GetStreamedTerrain();
+    const IStreamedTerrain *terrain = files_.GetGroundOf(header_);
     if (terrain && node.lod == 0 && terrain->HasChunk(node.chunkX, node.chunkZ)) {
         // The terrain asks for it when its own chunk has come.
         const std::optional<AABB> ground = terrain->GetChunkBox(node.chunkX, node.chunkZ);
@@ -384,7 +384,7 @@ void SceneLoader::OnAttached(SceneNode &node) {
 void SceneLoader::UpdateLodParts() {
     constexpr uint32_t kMostParts = 9;
     if (!grid_.HasCoarseLevel()) return;
-    const IStreamedTerrain *terrain = files_.GetStreamedTerrain();
+    const IStreamedTerrain *terrain = files_.GetGroundOf(header_);
     const auto isPresent = [&](const ChunkId &chunk) {
         return nodes_.FindInUse(chunk.GetName()) ||
                (terrain && !grid_.HasChunk(chunk) && terrain->GetChunkBox(chunk.x, chunk.z));

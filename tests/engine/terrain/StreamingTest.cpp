@@ -218,14 +218,16 @@ protected:
         files.SetViewerPosition(0, place), Settle();
         return id;
     }
+    // No number where there is no ground.
+    float GetHeight(const math3d::Vector2 &place) const {
+        float found = NAN;
+        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight(place, &found);
+        return found;
+    }
 };
 
 TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
-    const auto getHeight = [&] {
-        float found = NAN;
-        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight({801, 0}, &found);
-        return found;
-    };
+    const auto getHeight = [&] { return GetHeight({801, 0}); };
     const int32_t town = LoadAt("low.scn", false, {801, 2, 0});
     tests::SceneFile house = WithEnvironment();
     house.SetBounds({}, {3, 3, 3});
@@ -240,6 +242,28 @@ TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
     EXPECT_EQ(getHeight(), 7);
     files.Unload(town);
     EXPECT_EQ(getHeight(), 7);
+}
+
+TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne) {
+    tests::ChunkedWorld bare = {.chunks = {{{0, 0}, {}}}}, broken = bare;
+    broken.header.Add("SceneHeader/Terrain", {{"File", "none"}});
+    for (const auto &[path, bytes] : bare.Files("bare.scn")) Write(path, bytes);
+    for (const auto &[path, bytes] : broken.Files("broken.scn")) Write(path, bytes);
+    for (const char *path : {"bare.scn", "broken.scn"}) {
+        const int32_t town = LoadAt("low.scn", false, {801, 2, 0}), id = LoadAt(path, true, {1900, 9, 50});
+        EXPECT_GE(id, 0);
+        EXPECT_EQ(TakeComplaints().find("Unable to load the terrain none.ter: there is no such file") !=
+                      std::string::npos,
+                  path == std::string("broken.scn"));
+        files.SetViewerPosition(0, {801, 2, 0}), Settle();
+        EXPECT_EQ(GetHeight({801, 0}), 3) << path;
+        scene->TranslateAll({100, 7, -30});
+        EXPECT_EQ(GetHeight({901, -30}), 10) << path;
+        files.Unload(id);
+        EXPECT_EQ(GetHeight({901, -30}), 10) << path;
+        files.Unload(town);
+        EXPECT_EQ(scene->GetTerrain(), nullptr);
+    }
 }
 
 TEST_F(Grounds, StandAndGoWithTheirLayerAndTheNextOneBringsItsOwn) {

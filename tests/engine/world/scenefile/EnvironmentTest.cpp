@@ -47,6 +47,25 @@ TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
     EXPECT_EQ(environment.fog.color.current, (Color{0, 0, 1, 0}));
 }
 
+TEST_F(Environment, FogThatAFileDoesNotNameIsNotThatOfTheFileBefore) {
+    const auto getFog = [&] {
+        const FogDesc &fog = environment.fog;
+        return std::tuple(fog.mode, fog.custom0.current, fog.custom1, fog.density);
+    };
+    const std::string mist = R"(<AmbientLight/><Fog Mode="5" Density="0.5" Custom0="2" Custom1="9"/>)";
+    LoadEnv(mist);
+    LoadEnv("<AmbientLight/>");
+    EXPECT_EQ(std::get<0>(getFog()), FogDesc::kNone);
+    // A scene's own begins from nothing, however often it is loaded at a height.
+    for (int time = 0; time < 2; ++time) {
+        LoadEnv(mist);
+        scene->LoadEnv(Parse(R"(<AmbientLight/><Fog Mode="5" Custom0="1"/>)"), "land.scn", false, {0, 30, 0});
+        EXPECT_EQ(getFog(), std::tuple(5, 31, 30, 1));
+    }
+    scene->LoadEnv(Parse("<AmbientLight/>"), "land.scn", false);
+    EXPECT_EQ(std::get<0>(getFog()), FogDesc::kNone);
+}
+
 TEST_F(Environment, BlackForWantOfAColourIsNobodysChoice) {
     EXPECT_FALSE(environment.HasChosenBackground());
     for (const auto &[children, attributes, isChosen] : {std::tuple("", R"(BackGroundColor="0")", true),

@@ -189,6 +189,26 @@ TEST_P(SceneLoading, OnlyTheFirstLayerGivesTheSettings) {
     EXPECT_THAT(files.GetContentPath(), testing::EndsWith("town0_content"));
 }
 
+TEST_P(SceneLoading, ATownHasItsOwnSunBesideAFileThatHasOnlyGivenOne) {
+    const auto describe = [](float x) {
+        SceneFile sun = WithEnvironment();
+        sun.AddLight("Scene/Global", {{"Name", "sun"}, {"Type", 1}, {"Position", Floats{x, 0, 0}}}, {1, 1, 1, 1});
+        sun.Add("Scene/PresetCameras/Camera", {{"Name", "start"}, {"Transform", SceneFile::Placed({x, 0, 0})}});
+        return sun;
+    };
+    Write("env.scn", describe(1).Bytes());
+    ASSERT_TRUE(files.AddSceneFile("env.scn", nullptr, nullptr));
+    Load(SceneFile()); // which leaves all that it does not name
+    EXPECT_EQ(scene->GetObjectMgr(TypeId::kLight)->GetObjectCount(), 1);
+    files.Unload(1);
+    Load(describe(2));
+    math3d::Matrix start;
+    EXPECT_TRUE(files.GetPresetCamera("start", start));
+    EXPECT_EQ(start.GetRow(3).x, 2);
+    EXPECT_EQ(scene->GetObjectMgr(TypeId::kLight)->GetObjectCount(), 1);
+    EXPECT_EQ(Find<ILight>("sun", TypeId::kLight)->GetSpaceNode()->GetWorldPosition().x, 2);
+}
+
 TEST_P(SceneLoading, TheNextFirstLayerGivesAllTheSettingsAnew) {
     const auto load = [&](float x, const char *light, const math3d::Matrix *placement = nullptr) {
         SceneFile town = WithEnvironment();
