@@ -140,6 +140,7 @@ const EffectRow kEffects[] = {
     {"common/pipeline/halo.kfx", MeshVariants},
     {"common/pipeline/lens_dirt.kfx"},
     {"common/pipeline/lens_flare.kfx"},
+    {"common/pipeline/scene_depth.kfx"},
     {"common/pipeline/shadow_on_plane.kfx", MeshVariants},
     {"common/pipeline/smooth_shadow.kfx"},
     {"common/pipeline/spill.kfx"},

@@ -7,7 +7,9 @@
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/target/RenderCommand.h"
-#include "engine/render/target/RenderTarget.h"
+#include "engine/render/target/RenderTargetMgr.h"
+
+#include <tuple>
 
 namespace kivo::render {
 
@@ -18,6 +20,13 @@ void Clear(uint32_t flags) { D3DDevice::Instance().Clear(0, flags, 1); }
 } // namespace
 
 bool StepView::IsBackBuffer() const { return target.GetId() == kBackBuffer; }
+
+bool StepView::IsPart(const RenderCommand *commands) {
+    if (!commands || !commands->GetPart()) return false;
+    const Viewport part = *commands->GetPart();
+    const Viewport all = RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetArea();
+    return std::tie(part.x, part.y, part.width, part.height) != std::tie(all.x, all.y, all.width, all.height);
+}
 
 void RenderStep::Render(const StepView &view) const {
     const RenderMethodEffect::SceneScope active(&view.scene);

@@ -18,6 +18,9 @@ struct StepView {
     bool goesOn = false;     // with the picture of the main view before it
 
     bool IsBackBuffer() const;
+    // One of several in the window. A range of the depths alone makes none.
+    bool IsPart() const { return IsPart(commands); }
+    static bool IsPart(const RenderCommand *commands);
 };
 
 // A way to draw a scene context. Steps keep nothing between their runs, so one may run inside another; each operation

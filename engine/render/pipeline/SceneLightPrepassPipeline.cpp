@@ -183,7 +183,8 @@ void SceneLightPrepassPipeline::SetBackgroundColor(const math3d::Color32 *color)
 
 void SceneLightPrepassPipeline::Render(const StepView &view) {
     RestoreColorMask();
-    if (!PostProcessPipeline::Instance().BindRedirectForced(background_ ? &*background_ : nullptr)) return;
+    const math3d::Color32 *color = background_ ? &*background_ : nullptr;
+    if (!PostProcessPipeline::Instance().BindRedirectForced(color, view.IsPart())) return;
     RunCommands(view, kDepthAndStencil);
     for (const DrawItem &item : backdrop_) item.context->Commit(item.instances);
     if (!surfaces_.empty() && view.scene.GetCamera()) DrawQuad(view.scene);

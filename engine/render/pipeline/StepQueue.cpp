@@ -12,8 +12,6 @@
 #include "engine/render/target/RenderTargetMgr.h"
 #include "engine/utils/xml/XmlDoc.h"
 
-#include <tuple>
-
 namespace kivo::render {
 
 namespace {
@@ -45,12 +43,8 @@ bool IsView(const StepQueue::Entry &entry) {
     return entry.target == kBackBuffer && FindStep(entry.type) && !IsGui(entry) && entry.type != StepType::GlowMask;
 }
 
-// One of several views in the window. A range of the depths alone makes none.
 bool IsPart(const StepQueue::Entry &entry) {
-    if (entry.target != kBackBuffer || !entry.commands || !entry.commands->GetPart()) return false;
-    const Viewport part = *entry.commands->GetPart();
-    const Viewport all = RenderTargetMgr::Instance().GetRenderTarget(kBackBuffer)->GetArea();
-    return std::tie(part.x, part.y, part.width, part.height) != std::tie(all.x, all.y, all.width, all.height);
+    return entry.target == kBackBuffer && StepView::IsPart(entry.commands ? &*entry.commands : nullptr);
 }
 
 bool Clears(const StepQueue::Entry &entry) { return entry.commands && entry.commands->HasClear(); }
@@ -130,7 +124,17 @@ void RunMainView(const RenderStep &step, const StepView &view, bool runsStages) 
     step.RenderDepends(view);
     RestoreColorMask();
     if (DrawDeferred(step, view, runsStages)) return;
-    if (postProcess.BindRedirect(FindSurroundings(view)) || BindAndClear(view)) DrawBound(step, view, runsStages);
+    if (postProcess.BindRedirect(FindSurroundings(view), view.IsPart()) || BindAndClear(view))
+        DrawBound(step, view, runsStages);
+}
+
+// The window may have the picture of the main view without its depths.
+void PrepareDepth(const StepView &view) {
+    if (!view.IsBackBuffer()) return;
+    if (view.commands && view.commands->ClearsDepth())
+        PostProcessPipeline::Instance().ForgetSceneDepth();
+    else if (view.scene.GetEnvironment())
+        PostProcessPipeline::Instance().ShowSceneDepth();
 }
 
 void RunStep(const RenderStep &step, const StepView &view, bool runsStages) {
@@ -140,6 +144,7 @@ void RunStep(const RenderStep &step, const StepView &view, bool runsStages) {
     if (view.isMainView) return RunMainView(step, view, runsStages);
     step.RenderDepends(view);
     RestoreColorMask();
+    PrepareDepth(view);
     if (view.IsBackBuffer() ? view.target.Apply() : BindAndClear(view)) DrawBound(step, view, false);
 }
 
@@ -365,6 +370,7 @@ void StepQueue::RunEntry(size_t index) {
 void StepQueue::RunLate(const Entry &entry) {
     RenderTarget *target = RenderTargetMgr::Instance().GetRenderTarget(entry.target);
     const RenderStep *step = FindStep(entry.type);
+    if (target && !isViewOpen_) PrepareDepth({*entry.GetScene(), *target});
     if (!target || !step || !((isViewOpen_ && target->IsBackBuffer() && BindMainView()) || target->Apply())) return;
     const RenderCommand viewport = entry.commands ? entry.commands->WithoutClear(~0u) : RenderCommand();
     const StepView view{*entry.GetScene(), *target, &viewport};

@@ -24,24 +24,24 @@ void Copy(PipelineStage &stage, const PipelineTargetDesc &from, const PipelineTa
 
 // --- The scene
 
-bool PostProcessPipeline::BindRedirect(const math3d::Color32 *background) {
+bool PostProcessPipeline::BindRedirect(const math3d::Color32 *background, bool isForPart) {
     if (!IsActive() || !CanDraw()) return false;
     const PipelineTargetDesc &redirect = *FindTarget(kRedirect);
     RenderTarget &target = redirect.msaaTarget ? *redirect.msaaTarget : *redirect.target;
     if (!target.Apply()) return false;
     const math3d::Color32 color = background ? *background : BackBuffer().GetClearColor();
     target.SetClearFlags(device::ClearColor | device::ClearDepth | device::ClearStencil);
-    target.ClearOnce(&color);
+    target.ClearOnce(&color, isForPart);
     target.SetClearFlags(device::ClearColor); // a stage that draws into it must leave the depth to the others
     sceneTarget_ = &target;
     return true;
 }
 
-bool PostProcessPipeline::BindRedirectForced(const math3d::Color32 *background) {
+bool PostProcessPipeline::BindRedirectForced(const math3d::Color32 *background, bool isForPart) {
     if (!CanDraw() || !FindTarget(kRedirect)->target->Apply()) return false;
     sceneTarget_ = FindTarget(kRedirect)->target;
     const math3d::Color32 color = background ? *background : BackBuffer().GetClearColor();
-    sceneTarget_->ClearOnce(&color);
+    sceneTarget_->ClearOnce(&color, isForPart);
     return true;
 }
 
@@ -79,7 +79,15 @@ bool PostProcessPipeline::Render(const RenderStep &step, const StepView &view) {
     // Nothing has cleared the window's own depth, and what follows may be tested against it.
     if (BackBuffer().Apply()) D3DDevice::Instance().Clear(0, device::ClearDepth | device::ClearStencil, 1);
     BackBuffer().MarkCleared();
+    owesSceneDepth_ = true;
     return drawsLate;
+}
+
+void PostProcessPipeline::ShowSceneDepth() {
+    if (!std::exchange(owesSceneDepth_, false)) return;
+    if (!depthStage_) (depthStage_ = std::make_unique<PipelineStage>())->InitAsDepthCopy();
+    if (depthStage_->IsSupported()) Copy(*depthStage_, *FindTarget(kRedirect), nullptr);
+    RestoreColorMask();
 }
 
 void PostProcessPipeline::RenderContainers(const SceneContext &mainView, const RenderCommand &part) {

@@ -181,6 +181,21 @@ bool PipelineStage::InitAsCopy() {
     return supported_ = commands_[0].material && commands_[0].geometry;
 }
 
+bool PipelineStage::InitAsDepthCopy() {
+    commands_.push_back({
+        .kind = Kind::DrawQuadVP,
+        .targetName = std::string(kOutput),
+        .textureNames = {std::string(kSceneDepth)},
+        .material =
+            MakeMaterial(Renderer::Instance().CreateTechniqueByFile("common\\pipeline\\scene_depth.fx", "TShader")),
+        .rtNeedClear = false,
+    });
+    CreateGeometries();
+    supported_ = commands_[0].material && commands_[0].geometry;
+    if (supported_) commands_[0].geometry->DrawOnlyDepth();
+    return supported_;
+}
+
 bool PipelineStage::InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1) {
     inPipeline_ = false;
     const auto add = [&](const char *name, const char *technique, ITexture &from, RenderTarget &to) {

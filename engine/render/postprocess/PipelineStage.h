@@ -42,12 +42,14 @@ class PipelineStage {
 public:
     virtual ~PipelineStage() = default;
 
-    // --- One of these three, once
+    // --- One of these, once
 
     // From its element of the pipeline's file. Its shaders wait for Load.
     virtual void Init(const utils::XmlDoc &element);
     // Its input to its output.
     bool InitAsCopy();
+    // The scene's depth to that of its output.
+    bool InitAsDepthCopy();
     // Blurs texture 0 into target 1, and texture 1 back into target 0. The targets are borrowed; it needs neither the
     // pipeline nor anything but RunCommands.
     bool InitEsmBlur(RenderTarget &target0, RenderTarget &target1, ITexture &texture0, ITexture &texture1);

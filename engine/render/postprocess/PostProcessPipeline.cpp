@@ -89,7 +89,7 @@ bool PostProcessPipeline::CanDraw() {
 
 void PostProcessPipeline::ReleaseStageTargets() {
     for (const auto &stage : stages_) stage->ReleaseStageTargets();
-    for (PipelineStage *stage : {copyStage_.get(), showStage_.get()})
+    for (PipelineStage *stage : {copyStage_.get(), showStage_.get(), depthStage_.get()})
         if (stage) stage->ReleaseStageTargets();
 }
 
@@ -97,6 +97,7 @@ void PostProcessPipeline::ReleaseTargets() {
     ReleaseStageTargets();
     built_ = prepared_ = false;
     sceneTarget_ = nullptr;
+    owesSceneDepth_ = false;
     targets_.ReleaseTargets();
 }
 
@@ -109,6 +110,7 @@ void PostProcessPipeline::ReleaseAll() {
     stages_.clear();
     copyStage_.reset();
     showStage_.reset();
+    depthStage_.reset();
     targets_.Clear();
 }
 
@@ -213,6 +215,7 @@ bool PostProcessPipeline::RemoveTarget(std::string_view name) {
 // --- Before a frame
 
 void PostProcessPipeline::PrepareFrame() {
+    owesSceneDepth_ = false;
     ChooseStages();
     if (!IsActive() || !MakeTargets()) return;
     if (!prepared_) PrepareStages();

@@ -73,11 +73,11 @@ public:
     // First of all: settles which stages run, for without any the view goes straight to the window. Leaves any target
     // bound.
     void PrepareFrame();
-    // In place of the back buffer, and cleared once a frame, to the back buffer's colour if none is given. False while
-    // it is not active.
-    bool BindRedirect(const math3d::Color32 *background);
+    // In place of the back buffer, and cleared as RenderTarget::ClearOnce does it, to the back buffer's colour if none
+    // is given. False while it is not active.
+    bool BindRedirect(const math3d::Color32 *background, bool isForPart = false);
     // Active or not, without multisampling, and only its colours are cleared. False while there are no targets.
-    bool BindRedirectForced(const math3d::Color32 *background);
+    bool BindRedirectForced(const math3d::Color32 *background, bool isForPart = false);
     bool CanDraw();
     // Joins the samples of the view so far, into the textures of "Redirect" and the scene's depth. False when it has
     // only one for each pixel.
@@ -85,6 +85,11 @@ public:
     // After the step, if one of the two has bound its target; leaves the back buffer bound. True when it has run the
     // step's RenderAfterPostProcess.
     bool Render(const RenderStep &step, const StepView &view);
+    // What is laid over the finished picture without depths of its own is hidden by the view all the same: the window
+    // gets its depths. Leaves any target bound. Does nothing when it has them.
+    void ShowSceneDepth();
+    // Somebody has cleared the window's depths, so they are not the view's.
+    void ForgetSceneDepth() { owesSceneDepth_ = false; }
     // At the frame's end.
     void ClearTargetContexts();
 
@@ -122,6 +127,7 @@ private:
     std::vector<PipelineStage *> due_; // what the view is drawn with: those of them that need not wait for shaders
     // Between targets, and to the back buffer: two, so that neither has to rewrite its quad in each frame.
     std::unique_ptr<PipelineStage> copyStage_, showStage_;
+    std::unique_ptr<PipelineStage> depthStage_; // from the first use on
 
     bool enabled_ = true;
     bool redirectBackbuffer_ = false;
@@ -131,6 +137,7 @@ private:
     bool built_ = false;                  // the targets follow the stages
     bool prepared_ = false;               // nothing has changed since PrepareStages
     RenderTarget *sceneTarget_ = nullptr; // from its binding until Render
+    bool owesSceneDepth_ = false;         // the window shows the view's picture, without its depths
     std::vector<Link> chain_;
 };
 

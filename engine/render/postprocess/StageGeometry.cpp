@@ -89,6 +89,12 @@ void StageGeometry::SetTexture(uint32_t slot, ITexture *texture) {
     context_.SetSamplerStates(slot, &clamped);
 }
 
+void StageGeometry::DrawOnlyDepth() {
+    const BlendDesc noColor{.writeMask = 0};
+    context_.SetDepthStatesShared(StatesCache::Instance().GetDepthPreset(DepthPreset::TestAndWrite));
+    context_.SetBlendStates(&noColor);
+}
+
 void StageGeometry::Draw(IMaterial &material) {
     if (context_.GetMaterial() != &material) context_.SetMaterial(&material);
     context_.Commit();

@@ -44,6 +44,8 @@ public:
     // A quad for each part, as far as there is room. What has not changed costs a comparison.
     void SetQuads(const QuadMapping &mapping, std::span<const math3d::Rect> parts);
     void SetTexture(uint32_t slot, ITexture *texture);
+    // Its shader's depth counts, where nothing nearer is there, and no colour.
+    void DrawOnlyDepth();
     void Draw(IMaterial &material);
 
 private:

@@ -46,6 +46,8 @@ void RenderCommand::SetClearRect(int32_t x, int32_t y, int32_t width, int32_t he
     std::tie(clear.x, clear.y, clear.width, clear.height) = std::tie(x, y, width, height);
 }
 
+bool RenderCommand::ClearsDepth() const { return clear_ && (clear_->flags & device::ClearDepth); }
+
 RenderCommand RenderCommand::WithoutClear(uint32_t flags) const {
     RenderCommand rest = *this;
     if (rest.clear_) rest.clear_->flags &= ~flags;

@@ -28,6 +28,7 @@ public:
     // On the target that is bound.
     void Execute() const;
     bool HasClear() const { return (clear_ && clear_->flags) || background_; }
+    bool ClearsDepth() const;
     bool HasOwnBackground() const { return hasOwnBackground_; }
     bool CoversOthers() const { return covers_ && HasClear(); }
     // Behind the change of the viewport, which this clear keeps to.

@@ -153,9 +153,11 @@ Viewport RenderTarget::ToCountedPixels(const device::Viewport &own) const {
     return {left, top, right - left, bottom - top, minDepth, maxDepth};
 }
 
-void RenderTarget::ClearOnce(const math3d::Color32 *color) {
-    if (std::exchange(clearState_, ClearState::Cleared) != ClearState::Cleared && autoClear_)
-        ClearWith(color ? *color : clearColor_);
+void RenderTarget::ClearOnce(const math3d::Color32 *color, bool isForPart) {
+    const ClearState wanted = isForPart ? ClearState::ForParts : ClearState::Cleared;
+    if (clearState_ == ClearState::Cleared || clearState_ == wanted) return;
+    clearState_ = wanted;
+    if (autoClear_) ClearWith(color ? *color : clearColor_);
 }
 
 void RenderTarget::ForceClear() { ClearWith(clearColor_); }

@@ -48,8 +48,9 @@ public:
     // Draws go here from now on, into its viewport. False when the device refuses its surfaces.
     bool Apply();
     // After Apply. The one place that decides whether a target is cleared: the first call of a frame does it, with
-    // `color` or the target's own, and the later ones do nothing.
-    void ClearOnce(const math3d::Color32 *color = nullptr);
+    // `color` or the target's own, and the later ones do nothing. What is only for a part of it leaves the frame's
+    // clear to the first that is for all.
+    void ClearOnce(const math3d::Color32 *color = nullptr, bool isForPart = false);
     // After Apply: with its own colour, whatever has been and without counting as the frame's clear.
     void ForceClear();
     // Somebody else sees to this frame's clear, such as a command list.
@@ -115,7 +116,7 @@ protected:
 
 private:
     friend class RenderTargetMgr;
-    enum class ClearState : uint32_t { NotYet, Requested, Cleared }; // the report gives the numbers
+    enum class ClearState : uint32_t { NotYet, Requested, Cleared, ForParts }; // the report gives the numbers
 
     bool CreateOwnDepth();
     bool RestoreBorrowedDepth();

@@ -319,6 +319,37 @@ TEST_P(SampledPipeline, WhatIsDrawnAfterTheStagesCanBeHiddenByTheScene) {
     EXPECT_EQ(Seen(), "www. www.");
 }
 
+TEST_P(SampledPipeline, ASceneWithoutDepthsOfItsOwnIsHiddenByTheViewBeforeIt) {
+    const SceneEnvironment environment;
+    const auto other = renderer.CreateSceneContext();
+    other->SetCamera(camera.get());
+    other->SetEnvironment(&environment);
+    const auto commands = renderer.CreateRenderCommand();
+    IRenderContext &behind = Square(kWhite, 0, 20, 3);
+    const auto held = std::move(contexts.back());
+    contexts.pop_back();
+    const auto show = [&](const IRenderCommand *cleared) {
+        return Show([&] {
+                   Queue();
+                   renderer.BeginFramePart(FramePart::Scripts);
+                   other->Reset();
+                   renderer.AddRenderStep(StepType::Forward, kBackBuffer, other.get(), cleared);
+                   renderer.SubmitRenderContext(behind);
+               })
+            .Letters(4, 2);
+    };
+    Load({.stages = {{"turn", {{turn}}}}});
+    EXPECT_EQ(show(nullptr), "rgw. wgw.");
+    Switch("turn");
+    for (float rate : {1.f, 0.5f}) {
+        renderer.SetRenderRate(rate);
+        EXPECT_EQ(show(nullptr), "gbw. wbw.") << rate;
+    }
+    commands->SetClearDepth(true, 1);
+    EXPECT_EQ(show(commands.get()), "www. www.");
+    EXPECT_EQ(GetComplaints(), "");
+}
+
 TEST_F(Pipeline, AStageThatAsksForFloatsGetsTheSceneUnclamped) {
     const std::string dim = Effect("dim", "a / 4.0");
     Load({.stages = {{"plain", {{kCopy, {kIn, "Redirect"}, "PipeTarget0"}}},

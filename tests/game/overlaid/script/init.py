@@ -31,12 +31,19 @@ def start():
 def story():
     build()
     yield over_the_world("without stages")
+    yield among_the_crates("without stages")
+    yield before_the_world("without stages")
     switch(STAGES, True)
     for command in range(7):
         bright = render.get_post_process_material("bloom", command)
         if bright:
             bright.set_var("Threshold", 1.0)  # only what is drawn for the bloom
     yield over_the_world("with stages")
+    yield among_the_crates("with stages")
+    yield before_the_world("with stages")
+    render.set_draw_post_pp_stage_with_scene_depth(True)
+    yield among_the_crates("with stages that restore the depth")
+    render.set_draw_post_pp_stage_with_scene_depth(False)
     yield once_a_frame("over the world")
     yield without_a_world()
     yield scenes_among_canvases()
@@ -197,6 +204,31 @@ def over_the_world(when):
     for end in ends:
         end()
     del render.post_world_render
+
+
+def among_the_crates(when):
+    """A scene without depths of its own is drawn among the things of the world, so these may hide it."""
+    scene = studio((-2, 0, 1))
+    crate, = scene.get_models()
+    plain = yield look()
+    render.post_world_render = scene.render
+    changes = []
+    for depth in 10, -10:
+        crate.position = vector(-2, 0, depth)
+        changes.append(len(differ((yield look()), plain)) > 20)
+    yield playing.save("among %s.png" % when)
+    print "seen behind a crate and before it, %s:" % when, changes
+    del render.post_world_render
+
+
+def before_the_world(when):
+    """What a part of the window shows before it is behind the world, which has its own background."""
+    scene = studio((-15, 8, 4))
+    scene.background_color = 0xff800000
+    plain = yield look()
+    render.render = lambda: scene.render(0, (0, 0, WIDTH / 2, HEIGHT, 0, 1))
+    print "the world wipes away what was there before, %s:" % when, not differ((yield look()), plain)
+    del render.render
 
 
 def once_a_frame(where):
