@@ -52,6 +52,7 @@ void LiveSession::RequestPlayUrl(const std::string &vbrname, const std::string &
     relay_.SetUid(std::to_string(video.cuteid));
     Stop("Close the former player before playing.");
     state_ = LiveSessionState::RequestingUrl;
+    askedCdn_ = cdn;
     context_ = service_.table.NewCallbackId();
 
     std::string url =

@@ -83,6 +83,7 @@ private:
 
     PlayFacts facts_;
     std::string vbrname_, videourl_;
+    std::string askedCdn_; // the service may answer with another
     bool ipListMode_ = false;
     LineChoice lines_;
     AddressChoice addresses_;

@@ -98,9 +98,11 @@ void LiveSession::OnPlayError() {
     if (!facts_.cdn.empty()) LeaveFailedLine();
 }
 
-// The host is not told when there is no other.
+// The line that was asked for rests as well: a service that answers with the same one whatever it is asked would be
+// asked without end. The host is not told when there is no other.
 void LiveSession::LeaveFailedLine() {
-    lines_.MarkFailed(facts_.cdn, service_.unixTime());
+    for (const std::string &line : {askedCdn_, facts_.cdn})
+        if (!line.empty()) lines_.MarkFailed(line, service_.unixTime());
     const std::string next = PickRetryCdn();
     if (next.empty()) return;
     TraceLog::Write(kInfo, "Retry: cdn = %s", next.c_str());
@@ -124,10 +126,7 @@ void LiveSession::OnP2PNotify(int code, const std::string &text) {
         facts_.host = text;
     } else if (code == kMeshRelayNetworkError) {
         TraceLog::Write(kInfo, "newwork error in P2P mode");
-        const std::string next = PickRetryCdn();
-        if (next.empty()) return;
-        TraceLog::Write(kInfo, "Retry: cdn = %s", next.c_str());
-        RequestPlayUrl(vbrname_, next);
+        LeaveFailedLine();
     }
 }
 

@@ -197,6 +197,24 @@ TEST_F(SessionTest, AFailedLineGivesWayToTheNextUntilItHasRested) {
     EXPECT_THAT(s_calls, Contains("close").Times(2));
 }
 
+TEST_F(SessionTest, AServiceThatAnswersEveryWishWithOneLineIsAskedOnceForEachOther) {
+    const auto failTimes = [&](int times, const std::function<void()> &fail) {
+        for (Start(); times >= 0; --times) {
+            ASSERT_TRUE(Until([&] { return session->GetState() != State::RequestingUrl; }));
+            if (times) fail();
+            Dispatch();
+        }
+    };
+    Offer("a");
+    failTimes(5, [&] { Notify("loadFailed"); });
+    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=b"));
+    EXPECT_EQ(session->GetState(), State::Failed);
+
+    Offer("wy");
+    failTimes(5, [&] { s_layer.notify(s_layer.user, kMeshRelayNetworkError, ""); });
+    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=b", "", "&vbrname=lo&cdn=a", "&vbrname=lo&cdn=b"));
+}
+
 TEST_F(SessionTest, ARefusalOrAFailureWithoutALineIsAnError) {
     Start();
     ASSERT_TRUE(Becomes(State::Failed));
