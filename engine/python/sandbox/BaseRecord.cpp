@@ -56,11 +56,10 @@ bool BaseRecord::GetAttr(const std::string &name, Ref &field) const {
 }
 
 bool BaseRecord::GetAttrFromDict(Ref &field) const {
-    char get[] = "get", format[] = "s";
     const Ref own = Ref::Take(PyObject_GetAttrString(owner_.Get(), "__dict__"));
-    Ref found = Ref::Take(own ? PyObject_CallMethod(own.Get(), get, format, name_.c_str()) : nullptr);
-    if (!found) return RaiseMissing("GetAttrFromDict", name_);
-    field = std::move(found);
+    field = Ref::Take(own ? PyObject_GetItem(own.Get(), Ref::Take(PyString_FromString(name_.c_str())).Get()) : nullptr);
+    if (!field && !PyErr_ExceptionMatches(PyExc_KeyError)) return RaiseMissing("GetAttrFromDict", name_);
+    PyErr_Clear();
     return true;
 }
 

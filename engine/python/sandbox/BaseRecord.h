@@ -43,7 +43,7 @@ protected:
 
     // A native function that leads to Call. It takes no keywords.
     Ref MakeHook(const std::string &name);
-    // The owner's attribute; the entry of its own dictionary, or None.
+    // The owner's attribute; the entry of its own dictionary, or nothing where it inherits the attribute.
     bool GetAttr(const std::string &name, Ref &field) const;
     bool GetAttrFromDict(Ref &field) const;
     static Ref None() { return Ref::Share(Py_None); }

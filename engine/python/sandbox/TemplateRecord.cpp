@@ -53,33 +53,31 @@ bool TemplateRecord::RaiseWrongKind(const char *wanted) const {
 }
 
 bool TemplateRecord::CheckKind() {
-    replaced_ = target_;
+    if (!GetAttrFromDict(replaced_)) return false;
+    auto require = [this](bool isKind, const char *name) { return isKind || RaiseWrongKind(name); };
+    auto isOwn = [this](PyTypeObject &type) { return replaced_ && PyObject_TypeCheck(replaced_.Get(), &type); };
     switch (kind_) {
     case Kind::InstanceFunction:
-        if (!PyMethod_Check(target_.Get())) return RaiseWrongKind("instance function");
-        if (!GetAttrFromDict(replaced_)) return false;
-        if (replaced_.Get() == Py_None) replaced_ = {}; // the method of its class shows through again
-        return true;
+        return require(PyMethod_Check(target_.Get()), "instance function");
     case Kind::ClassFunction:
-        return PyMethod_Check(target_.Get()) || RaiseWrongKind("class function");
+        return require(PyMethod_Check(target_.Get()), "class function");
     case Kind::StaticMethod:
-    case Kind::ClassMethod: {
-        PyTypeObject *descriptor = kind_ == Kind::StaticMethod ? &PyStaticMethod_Type : &PyClassMethod_Type;
-        return GetAttrFromDict(replaced_) &&
-               (PyObject_TypeCheck(replaced_.Get(), descriptor) || RaiseWrongKind(descriptor->tp_name));
-    }
+        return require(isOwn(PyStaticMethod_Type), PyStaticMethod_Type.tp_name);
+    case Kind::ClassMethod:
+        return require(isOwn(PyClassMethod_Type), PyClassMethod_Type.tp_name);
     default:
         return true;
     }
 }
 
-// A native class refuses new attributes, but not an entry in its dictionary.
+// Null deletes the attribute. A native class refuses new attributes, but not an entry in its dictionary.
 bool TemplateRecord::Store(PyObject *value) const {
     auto *type = reinterpret_cast<PyTypeObject *>(owner_.Get());
     if (!PyType_Check(owner_.Get()) || kind_ == Kind::ClassFunction || kind_ == Kind::InstanceFunction)
         return PyObject_SetAttrString(owner_.Get(), name_.c_str(), value) == 0;
     PyType_Modified(type);
-    return PyDict_SetItemString(type->tp_dict, name_.c_str(), value) == 0;
+    return (value ? PyDict_SetItemString(type->tp_dict, name_.c_str(), value)
+                  : PyDict_DelItemString(type->tp_dict, name_.c_str())) == 0;
 }
 
 bool TemplateRecord::Hook() {

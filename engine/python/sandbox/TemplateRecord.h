@@ -32,7 +32,7 @@ private:
     bool RaiseWrongKind(const char *wanted) const;
     bool Store(PyObject *value) const;
 
-    Ref replaced_; // what the exit stores; without it the attribute is deleted
+    Ref replaced_; // what the owner itself held; nothing where it inherits the target, which then shows through again
 };
 
 // Lets only the privileged call the function.

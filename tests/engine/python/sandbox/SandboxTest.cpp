@@ -81,6 +81,26 @@ TEST_F(Sandbox, ProtectedFunctionsOfAllKindsAnswerOnlyThePrivileged) {
     EXPECT_EQ(Evaluate("vars(lamp), type(vars(Lamp)['make'])"), "({'power': 1}, <type 'classmethod'>)");
 }
 
+// Protected in a class, in one that inherits it, or in both: afterwards each has what was its own, and no more.
+TEST_F(Sandbox, ClassesAreAsBeforeTheEntry) {
+    Execute("class Torch(Lamp): pass\nclass Flare(Torch):\n    def get(self): return 'flare'\n"
+            "class Old: \n    def get(self): return 'old'\nclass Older(Old): pass\n"
+            "classes = Lamp, Torch, Flare, Old, Older\nbefore = [dict(vars(c)) for c in classes]");
+    constexpr const char *paths[] = {"Lamp.get", "Torch.get", "Flare.get", "Old.get", "Older.get"};
+    for (const auto kind : {ClassFunction, GlobalFunction})
+        for (size_t chosen = 1; chosen < 1 << std::size(paths); ++chosen) {
+            SCOPED_TRACE(chosen);
+            for (size_t i = 0; i < std::size(paths); ++i)
+                if (chosen >> i & 1) box.InjectProtector(kMain, paths[i], kind);
+            ASSERT_TRUE(box.Enter());
+            EXPECT_EQ(Evaluate(chosen & 7 ? "Flare().get() and Torch().get()" : "Older().get()"), "None");
+            EXPECT_TRUE(box.Exit());
+            EXPECT_EQ(Evaluate("[dict(vars(c)) for c in classes] == before"), "True");
+            box.Clear();
+            EXPECT_EQ(Evaluate("Torch(3).get(), Flare().get(), Older().get()"), "(3, 'flare', 'old')");
+        }
+}
+
 TEST_F(Sandbox, SettingsArePutBackLastRecordFirst) {
     Execute("def unused(value): calls.append('unused')\ndef whole(value): calls.append([value])\n"
             "own = lamp.set = other.set");
