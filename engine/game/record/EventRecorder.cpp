@@ -27,7 +27,7 @@ std::vector<EventRecorder::Pending> EventRecorder::TakePending() {
 
 void EventRecorder::Reset() {
     for (const Pending &pending : TakePending()) pending.record->Release();
-    replacedPaths_.clear();
+    replacedFiles_.clear();
 }
 
 bool EventRecorder::Open(const char *path) {

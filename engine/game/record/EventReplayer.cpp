@@ -54,7 +54,7 @@ void EventReplayer::Reset() {
     readers_.clear();
     once_.clear();
     perFrame_.clear();
-    replacedPaths_.clear();
+    replacedFiles_.clear();
 }
 
 bool EventReplayer::Open(const char *path) {
@@ -124,7 +124,7 @@ void EventReplayer::OnResourceOpened(const std::string &path, const IFile *file)
 
 void EventReplayer::ReadConfig() {
     if (!config_) return;
-    replacedPaths_.clear();
+    replacedFiles_.clear();
     ReplaceConfigFiles(true);
     utils::XmlDoc recorded;
     for (;;) {
@@ -139,8 +139,8 @@ void EventReplayer::ReadConfig() {
         records_ = next;
         if (name == configName_)
             recorded.LoadFromMemory(text);
-        else
-            replacedPaths_.try_emplace(name, GetTemporaryName(name));
+        else if (!GetReplacedPath(name.c_str()))
+            SetReplacedPath(name.c_str(), GetTemporaryName(name).c_str());
     }
     recorded->GetAttributeBool("client", "RecordDebug", isRecordDebug_, false);
     if (IsDumping() && recorded) DumpConfig(recorded);
@@ -148,8 +148,8 @@ void EventReplayer::ReadConfig() {
 
 void EventReplayer::DumpConfig(utils::XmlDoc &recorded) {
     dump_ << "old kivo.xml:\n" << recorded->GetXmlText() << "\nconfig file:\n";
-    for (const auto &[path, replacement] : replacedPaths_)
-        dump_ << "file name: " << path << "\nfile content:\n" << replacement << '\n';
+    for (const ReplacedFile &file : replacedFiles_)
+        dump_ << "file name: " << file.name << "\nfile content:\n" << file.replacement << '\n';
 }
 
 void EventReplayer::RegisterKind(const RecordKind &kind) {

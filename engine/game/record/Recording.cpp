@@ -1,8 +1,12 @@
 #include "engine/game/record/Recording.h"
 
 #include "engine/filesystem/PathRules.h"
+#include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/game/modules/InterfaceMgr.h"
+
+#include <algorithm>
+#include <filesystem>
 
 namespace kivo::game {
 
@@ -26,9 +30,32 @@ void Recording::SetConfig(utils::XmlDoc *config, const char *fileName) {
     configName_ = fileName ? fileName : "";
 }
 
+// Absolute, by the folder's own name. The file may itself be a link, which a script replaces when it saves.
+static std::string Identify(const char *path) {
+    const framework::Path file = path, folder = file.GetParent();
+    const framework::Path absolute =
+        folder.IsAbsolute() ? folder : framework::JoinFolder(framework::GetCurrentDir(), folder);
+    std::error_code error;
+    const std::string resolved = std::filesystem::weakly_canonical(absolute.ToString(), error).string();
+    return framework::JoinFolder(error ? framework::MakeAbsolutePath(folder) : resolved, file.GetFileName()).ToString();
+}
+
+const Recording::ReplacedFile *Recording::FindReplaced(const std::string &path) const {
+    auto isSame = [&](const ReplacedFile &file) { return platform::AreSameNoCase(file.path, path); };
+    const auto found = std::ranges::find_if(replacedFiles_, isSame);
+    return found == replacedFiles_.end() ? nullptr : &*found;
+}
+
 const char *Recording::GetReplacedPath(const char *path) const {
-    auto found = replacedPaths_.find(path);
-    return found == replacedPaths_.end() ? nullptr : found->second.c_str();
+    const ReplacedFile *file = replacedFiles_.empty() ? nullptr : FindReplaced(Identify(path));
+    return file ? file->replacement.c_str() : nullptr;
+}
+
+void Recording::SetReplacedPath(const char *path, const char *replacement) {
+    ReplacedFile file{path, Identify(path), replacement};
+    std::erase_if(replacedFiles_,
+                  [&](const ReplacedFile &old) { return platform::AreSameNoCase(old.path, file.path); });
+    replacedFiles_.push_back(std::move(file));
 }
 
 std::string Recording::GetTemporaryName(const std::string &path) {
@@ -41,7 +68,8 @@ void Recording::ReplaceConfigFiles(bool useNamed) {
         std::string path, replacement;
         file->GetAttributeString("", "Path", path, "");
         if (useNamed) file->GetAttributeString("", "Replace", replacement, "");
-        if (!path.empty()) replacedPaths_[path] = replacement.empty() ? GetTemporaryName(path) : replacement;
+        if (replacement.empty()) replacement = GetTemporaryName(path);
+        if (!path.empty()) SetReplacedPath(path.c_str(), replacement.c_str());
     };
     for (int i = 0; utils::XmlDoc element = config_.GetChild("", i); ++i) {
         char name[16];

@@ -6,8 +6,9 @@
 #include "engine/loading/IEventRecorder.h"
 #include "engine/utils/xml/XmlDoc.h"
 
-#include <map>
 #include <optional>
+#include <string>
+#include <vector>
 
 namespace kivo::game {
 
@@ -19,7 +20,7 @@ public:
     // Before Open; without it a recording holds no configuration.
     void SetConfig(utils::XmlDoc *config, const char *fileName) override;
     const char *GetReplacedPath(const char *path) const override;
-    void SetReplacedPath(const char *path, const char *replacement) override { replacedPaths_[path] = replacement; }
+    void SetReplacedPath(const char *path, const char *replacement) override;
     void InstallFileHook() override;
     bool IsDumping() const override { return false; }
     bool IsRecordDebug() const override { return isRecordDebug_; }
@@ -40,10 +41,16 @@ protected:
     RecordFileHeader header_;
     utils::XmlDoc config_;
     std::string configName_;
-    std::map<std::string, std::string, std::less<>> replacedPaths_;
+    struct ReplacedFile {
+        std::string name; // as it was given
+        std::string path; // the same for every way to write it
+        std::string replacement;
+    };
+    std::vector<ReplacedFile> replacedFiles_;
     bool isRecordDebug_ = false;
 
 private:
+    const ReplacedFile *FindReplaced(const std::string &path) const;
     void OnFileOpened(std::string_view path, const IFile *file) override;
 };
 

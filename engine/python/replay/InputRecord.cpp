@@ -143,12 +143,12 @@ void RegisterKinds(game::IEventRecorder &recorder, Use use) {
 
 void StartInputRecord(game::IEventRecorder &recorder) {
     RegisterKinds(recorder, Use::Record);
-    HookOpen();
+    HookFileFunctions();
 }
 
 void StartInputReplay(game::IEventRecorder &recorder) {
     RegisterKinds(recorder, Use::Replay);
-    HookOpen();
+    HookFileFunctions();
     recorder.ApplyStartUp();
 }
 

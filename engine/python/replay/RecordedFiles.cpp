@@ -2,10 +2,13 @@
 
 #include "engine/common/WholeFile.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/loading/IEventRecorder.h"
 #include "engine/loading/RecordData.h"
 #include "engine/python/replay/HookedMethod.h"
 #include "engine/python/replay/InputValues.h"
+#include "engine/script/Host.h"
+#include "engine/script/Value.h"
 
 #include <deque>
 #include <fstream>
@@ -19,9 +22,10 @@ using common::g_interfaces;
 
 namespace {
 
-PyHookedMethod s_open;
-std::set<std::string> s_opened;     // the tracked names that have had their first open
-std::deque<std::string> s_replayed; // contents that the replay has read and no script has opened yet
+framework::Path s_folder;           // in which the game has begun: names without one mean files there
+std::set<std::string> s_used;       // the substitutes of the tracked files that the main thread has used
+std::set<std::string> s_lent;       // those that only other threads have
+std::deque<std::string> s_replayed; // contents that the replay has read and no script has used yet
 
 struct PyFileRecordData final : common::IRecordData {
     void Release() override { delete this; }
@@ -47,49 +51,96 @@ std::optional<std::string> PopReplayFile() {
     return content;
 }
 
-// Now, for the script's open may empty the file.
-void RecordOpen(game::IEventRecorder &recorder, const std::string &name) {
+// Now, for the script's call may change the file.
+void RecordUse(const std::string &name, const std::string &substitute) {
     bool exists = std::ifstream(name).is_open();
+    game::IEventRecorder &recorder = *g_interfaces.eventRecorder;
     recorder.Record(BoolRecordData::kKind, new BoolRecordData(exists), &exists);
-    if (!s_opened.insert(name).second || !exists) return;
+    if (!s_used.insert(substitute).second || !exists) return;
     auto *file = new PyFileRecordData;
     file->filename = name;
     common::ReadWholeFile(name, file->content);
     recorder.Record(kFileRecordKind, file, nullptr);
 }
 
-void PrepareSubstitute(const std::string &name, const std::string &substitute) {
+void WriteSubstitute(const std::string &substitute, const std::string &content) {
+    if (!common::WriteWholeFile(substitute, content.data(), content.size()))
+        common::LogError("Failed to write \"%s\" for the replay!", substitute.c_str());
+}
+
+void PrepareSubstitute(const std::string &substitute) {
     const bool exists = common::ReplayPopBool();
-    if (s_opened.insert(name).second && exists) {
-        const std::optional<std::string> content = PopReplayFile();
-        if (content && !common::WriteWholeFile(substitute, content->data(), content->size()))
-            common::LogError("Failed to write \"%s\" for the replay!", substitute.c_str());
-    }
+    if (s_used.insert(substitute).second && exists)
+        if (const std::optional<std::string> content = PopReplayFile()) WriteSubstitute(substitute, *content);
     if (!exists) std::remove(substitute.c_str());
 }
 
-PyObject *HookedOpen(PyObject *, PyObject *arguments, PyObject *keywords) {
-    static const char *names[] = {"name", "mode", "buffering", nullptr};
-    char *encoded = nullptr;
-    const char *mode = "r";
-    int buffering = -1;
-    if (PyArg_ParseTupleAndKeywords(arguments, keywords, "et|si:file", const_cast<char **>(names),
-                                    Py_FileSystemDefaultEncoding, &encoded, &mode, &buffering)) {
-        const std::string name = encoded;
-        PyMem_Free(encoded);
-        game::IEventRecorder &recorder = *g_interfaces.eventRecorder;
-        const char *substitute = recorder.GetReplacedPath(name.c_str());
-        if (substitute && recorder.GetMode() == game::RecordMode::Recording) {
-            RecordOpen(recorder, name);
-        } else if (substitute) {
-            PrepareSubstitute(name, substitute);
-            char format[] = "ssi";
-            return PyObject_CallFunction(s_open.replaced.Get(), format, substitute, mode, buffering);
-        }
-    } else {
-        PyErr_Clear(); // for the real one to say
+// For a thread of the scripts, of which nothing is recorded: before the main thread has used the file, it is as today.
+void LendSubstitute(const std::string &name, const std::string &substitute) {
+    if (s_used.contains(substitute) || !s_lent.insert(substitute).second) return;
+    std::string content;
+    if (common::ReadWholeFile(name, content))
+        WriteSubstitute(substitute, content);
+    else
+        std::remove(substitute.c_str());
+}
+
+// The file that a replay uses in place of a tracked one; null for all others.
+Ref FindSubstitute(PyObject *object) {
+    const ScriptText text(object);
+    const char *found = text ? g_interfaces.eventRecorder->GetReplacedPath(text) : nullptr;
+    if (!found) return {};
+    const std::string name = text.Get(), substitute = framework::JoinPath(s_folder, found).ToString();
+    if (game::GetActiveRecorder()) {
+        if (IsMainThread()) RecordUse(name, substitute);
+        return {};
     }
-    return PyObject_Call(s_open.replaced.Get(), arguments, keywords);
+    IsMainThread() ? PrepareSubstitute(substitute) : LendSubstitute(name, substitute);
+    return MakeValue(substitute);
+}
+
+struct FileFunction {
+    const char *module, *name;
+    int files = 1;                 // so many of its arguments, from the first on, are names of files
+    const char *keyword = nullptr; // of the first; without it the function takes no keywords
+};
+constexpr FileFunction kFunctions[] = {
+    {"__builtin__", "open", 1, "name"},
+    {"io", "open", 1, "file"},
+    {"os", "rename", 2},
+    {"os", "remove"},
+    {"os", "unlink"},
+    {"os", "stat"}, // and with it os.path.exists
+    {"os", "lstat"},
+    {"os", "access"},
+    {"os", "chmod"},
+    {"os", "utime"},
+};
+PyHookedMethod s_methods[std::size(kFunctions)];
+
+PyObject *CallWithSubstitutes(size_t row, PyObject *arguments, PyObject *keywords) {
+    const FileFunction &function = kFunctions[row];
+    Ref changed = Ref::Take(PySequence_List(arguments)), others = Ref::Share(keywords);
+    if (PyObject *first = keywords && function.keyword ? PyDict_GetItemString(keywords, function.keyword) : nullptr;
+        first && PyList_GET_SIZE(changed.Get()) == 0) {
+        PyList_Append(changed.Get(), first);
+        others = Ref::Take(PyDict_Copy(keywords));
+        PyDict_DelItemString(others.Get(), function.keyword);
+    }
+    for (Py_ssize_t i = 0; i < std::min<Py_ssize_t>(function.files, PyList_GET_SIZE(changed.Get())); ++i)
+        if (Ref substitute = FindSubstitute(PyList_GET_ITEM(changed.Get(), i)))
+            PyList_SetItem(changed.Get(), i, substitute.Release());
+    return PyObject_Call(s_methods[row].replaced.Get(), Ref::Take(PyList_AsTuple(changed.Get())).Get(), others.Get());
+}
+
+template <size_t row>
+PyCFunction MakeHook() {
+    if constexpr (kFunctions[row].keyword)
+        return PyCFunction(reinterpret_cast<void (*)()>(+[](PyObject *, PyObject *arguments, PyObject *keywords) {
+            return CallWithSubstitutes(row, arguments, keywords);
+        }));
+    else
+        return [](PyObject *, PyObject *arguments) { return CallWithSubstitutes(row, arguments, nullptr); };
 }
 
 bool ReadTerminated(common::IRecordUnserializer &in, uint32_t length, std::string &text) {
@@ -100,9 +151,14 @@ bool ReadTerminated(common::IRecordUnserializer &in, uint32_t length, std::strin
 
 } // namespace
 
-void HookOpen() {
-    s_opened.clear();
-    HookModuleMethod("__builtin__", "open", PyCFunction(reinterpret_cast<void (*)()>(HookedOpen)), s_open);
+void HookFileFunctions() {
+    s_folder = framework::GetCurrentDir();
+    s_used.clear();
+    s_lent.clear();
+    [&]<size_t... rows>(std::index_sequence<rows...>) {
+        (HookModuleMethod(kFunctions[rows].module, kFunctions[rows].name, MakeHook<rows>(), s_methods[rows]), ...);
+    }
+    (std::make_index_sequence<std::size(kFunctions)>());
 }
 
 common::IRecordData *ReadFileRecord(common::IRecordUnserializer &in) {

@@ -14,7 +14,8 @@ struct ScriptInputHook {
     int argumentCount = -1; // only calls with so many read from outside; -1: all
 };
 
-// The values of one hooked function on their way into a recording, and out of one.
+// The values of one hooked function on their way into a recording, and out of one. When another thread asks is chance,
+// so what it gets is neither recorded nor replayed.
 template <class Value>
 class ScriptInput {
 public:

@@ -1,6 +1,10 @@
-# Writes down all that it reads from outside: a replay must read the same.
+# Writes down all that it reads from outside: a replay must read the same, whatever its other threads do. The files that
+# kivo.xml names are the player's, by whatever name a script uses them.
+import io
 import os
+import Queue
 import random
+import threading
 import time
 
 import game3d
@@ -11,6 +15,7 @@ from math3d import vector
 report = open("report.txt", "w", 0)
 dice = random.Random()
 frames = 0
+here = os.path.dirname(os.path.dirname(os.path.abspath(__file__)))
 
 
 class Key(object):
@@ -21,7 +26,7 @@ class Key(object):
 def attempt(function, *arguments, **keywords):
     try:
         return function(*arguments, **keywords)
-    except (IOError, TypeError, ValueError), error:
+    except (EnvironmentError, TypeError, ValueError), error:
         return type(error)
 
 
@@ -37,6 +42,50 @@ def look(when):
         profiling.get_render_rate(), profiling.get_logic_rate()]
 
 
+def be_busy():
+    nothing = Queue.Queue()
+    while True:
+        random.random(), os.urandom(4), hash("busy")
+        try:
+            nothing.get(timeout=0.002)  # asks for the time
+        except Queue.Empty:
+            pass
+
+
+def save_aside():
+    with open("saved.txt", "a") as saved:
+        saved.write(" aside")
+
+
+def save_safely(text):
+    with io.open("new.txt", "w") as new:
+        new.write(text)
+    os.rename("new.txt", os.path.join(here, "progress.txt"))
+
+
+def use_files():
+    others = threading.Thread(target=save_aside)
+    others.start()
+    others.join()
+    for name in "./options.txt", os.path.join(here, "options.txt"), u"script/../options.txt":
+        for opener in open, io.open:
+            with opener(name, "ab") as options:
+                options.write("+")
+            with opener(name, mode="rb") as options:
+                print >> report, repr(options.read()), os.path.getsize(name), os.path.exists(name)
+    for name in "progress.txt", "./first.txt":
+        print >> report, name, os.path.exists(name), attempt(os.remove, name)
+        if name == "progress.txt":
+            save_safely(u"level 3")
+            print >> report, io.open(file="progress.txt").read()
+        else:
+            open(name, "w").write("no longer the first time")
+
+
+for i in range(2):
+    busy = threading.Thread(target=be_busy)
+    busy.daemon = True
+    busy.start()
 look("import")
 
 
@@ -53,6 +102,7 @@ def init(argument):
 def start():
     look("start")
     open("saved.txt", "w").write("level 2")
+    use_files()
     render.logic = frame
     move_things()
 
