@@ -2,6 +2,9 @@
 
 #include "engine/script/Errors.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace kivo::python {
 
 using Kind = SandboxTargetKind;
@@ -23,7 +26,7 @@ bool FunctionSetter::Prepare() {
 
 void FunctionSetter::Remember(PyObject *instance) {
     // Entered before the getter runs, which may call the setter.
-    if (!settings_.try_emplace(instance, Setting{Ref::Share(instance), {}}).second) return;
+    if (!settings_.try_emplace(instance, Setting{Ref::Share(instance), {}, count_++}).second) return;
     const bool hasGetter = getter_ && getter_.Get() != Py_None;
     Ref value = hasGetter ? Ref::Take(PyObject_CallFunctionObjArgs(Unwrapped(getter_).Get(), instance, nullptr))
                           : options_.value;
@@ -54,7 +57,10 @@ bool FunctionSetter::PutBack(const Setting &setting, const Ref &values) const {
 }
 
 bool FunctionSetter::Restore() {
-    for (const auto &[instance, setting] : std::exchange(settings_, {})) {
+    std::vector<Setting> settings;
+    for (auto &[instance, setting] : std::exchange(settings_, {})) settings.push_back(std::move(setting));
+    std::ranges::sort(settings, {}, &Setting::number);
+    for (const Setting &setting : settings) {
         if (!setting.value) continue;
         if (!takesOneValue_ && PyTuple_Check(setting.value.Get()) && PutBack(setting, setting.value)) continue;
         PutBack(setting, Ref::Take(PyTuple_Pack(1, setting.value.Get())));

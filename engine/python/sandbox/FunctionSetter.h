@@ -22,8 +22,9 @@ public:
 
 private:
     struct Setting {
-        Ref instance; // of a class function
-        Ref value;    // none when the getter has failed
+        Ref instance;  // of a class function
+        Ref value;     // none when the getter has failed
+        size_t number; // they are put back in the order of coming
     };
 
     bool Prepare() override;
@@ -36,6 +37,7 @@ private:
     Ref getter_;
     bool takesOneValue_ = false;             // a saved tuple is then that value, and not the arguments
     std::map<PyObject *, Setting> settings_; // by instance; null where there is none
+    size_t count_ = 0;
 };
 
 } // namespace kivo::python

@@ -133,13 +133,14 @@ bool ObjectCleaner::Unhook() {
     // A second cleaner of the class leaves the slots to the first, which has the objects.
     const auto first = s_cleaners.find(&type_);
     if (first == s_cleaners.end() || first->second == this) RestoreSlots();
-    std::vector<Ref> remaining;
-    for (const auto &[object, watch] : tracked_)
-        if (Py_REFCNT(object) > (watch.Get() == object ? 1 : 0)) remaining.push_back(Ref::Share(object));
+    std::map<size_t, Ref> remaining;
+    for (const auto &[object, tracked] : tracked_)
+        if (Py_REFCNT(object) > (tracked.watch.Get() == object ? 1 : 0))
+            remaining.emplace(tracked.number, Ref::Share(object));
     std::exchange(tracked_, {}).clear();
     LogPrint(LogLevel::Trace, "OnExit [%s]. remain %d objects", name_.c_str(), int(remaining.size()));
     char destroy[] = "destroy";
-    for (Ref &object : remaining) {
+    for (auto &[number, object] : remaining) {
         const bool isWanted = Py_REFCNT(object.Get()) > 1; // the end of an earlier one may have taken it along
         if (isWanted && !Ref::Take(PyObject_CallMethod(object.Get(), destroy, nullptr))) PyErr_Clear();
         object = {};
@@ -152,18 +153,18 @@ void ObjectCleaner::Track(PyObject *object) {
     if (PyType_SUPPORTS_WEAKREFS(Py_TYPE(object))) watch = WatchWeakly(object);
     if (!watch && !(Py_TYPE(object) == &type_ && NeedsDeallocHook(type_))) watch = Ref::Share(object);
     // Making the reference may have collected garbage, and that runs scripts.
-    if (isWatching_ && tracked_.try_emplace(object, std::move(watch)).second)
+    if (isWatching_ && tracked_.try_emplace(object, Tracked{std::move(watch), count_++}).second)
         LogPrint(LogLevel::Trace, "AddObject [%s]", name_.c_str());
 }
 
 void ObjectCleaner::AddObject(PyObject *object) {
     if (!g_sandboxSwitches.tracksObjects) return;
-    ObjectCleaner *nearest = nullptr;
-    for (const auto &[type, cleaner] : s_cleaners)
-        if (cleaner->isWatching_ && PyObject_TypeCheck(object, type) &&
-            (!nearest || PyType_IsSubtype(type, &nearest->type_)))
-            nearest = cleaner;
-    if (nearest) std::static_pointer_cast<ObjectCleaner>(nearest->shared_from_this())->Track(object);
+    const PyObject *classes = Py_TYPE(object)->tp_mro; // its own comes first
+    for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(classes); ++i) {
+        const auto found = s_cleaners.find(reinterpret_cast<PyTypeObject *>(PyTuple_GET_ITEM(classes, i)));
+        if (found == s_cleaners.end() || !found->second->isWatching_) continue;
+        return std::static_pointer_cast<ObjectCleaner>(found->second->shared_from_this())->Track(object);
+    }
 }
 
 void ObjectCleaner::RemoveObject(PyObject *object) {

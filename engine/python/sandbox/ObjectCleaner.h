@@ -7,7 +7,7 @@
 namespace kivo::python {
 
 // Takes note of the objects of a class that are made while the sandbox is entered, and calls `destroy` at the exit on
-// those that still live.
+// those that still live, the oldest first.
 class ObjectCleaner final : public BaseRecord {
 public:
     explicit ObjectCleaner(PyTypeObject &type);
@@ -25,9 +25,14 @@ private:
 
     PyTypeObject &type_;
     bool isWatching_ = false;
-    // With each object, what tells of its end: a weak reference, or nothing where the class's slot does. One that can
-    // have neither is held, and is as good as gone when nobody else holds it.
-    std::map<PyObject *, Ref> tracked_;
+    struct Tracked {
+        // What tells of the object's end: a weak reference, or nothing where the class's slot does. One that can have
+        // neither is held, and is as good as gone when nobody else holds it.
+        Ref watch;
+        size_t number; // they go in the order of coming, for that of addresses is another in each run
+    };
+    std::map<PyObject *, Tracked> tracked_;
+    size_t count_ = 0;
 };
 
 } // namespace kivo::python

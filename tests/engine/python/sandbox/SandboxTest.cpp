@@ -291,6 +291,21 @@ TEST_F(Sandbox, DestroysTheObjectsThatWereMadeInsideAndStillLive) {
         EXPECT_TRUE(log.Has(line)) << line;
 }
 
+// By address, a replay would end them in another order than the run that it repeats.
+TEST_F(Sandbox, WhatCameFirstGoesFirst) {
+    box.InjectObjectCleaner(kMain, "Lamp");
+    box.InjectSetterWithGetter(kMain, "Lamp.set", ClassFunction, 0, "get");
+    ASSERT_TRUE(box.Enter());
+    EXPECT_EQ(Execute("filler = [Lamp() for i in range(200)]; del filler[::3]; calls_of = []\n"
+                      "kept = [Lamp(i) for i in range(100)]; del filler\n"
+                      "for lamp in kept: lamp.set(0)\n"
+                      "Lamp.power = property(lambda self: self.__dict__.get('power'),\n"
+                      "    lambda self, power: (calls_of.append(power), self.__dict__.update(power=power)))"),
+              "");
+    EXPECT_TRUE(box.Exit());
+    EXPECT_EQ(Evaluate("calls_of == range(100), calls == range(100)"), "(True, True)");
+}
+
 TEST_F(Sandbox, WatchesANativeClassAndLeavesItsSubclassesWhole) {
     log.SetLevel(-100);
     Execute("import math3d");
