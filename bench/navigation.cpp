@@ -28,7 +28,7 @@ struct Town : tests::NavStage {
         if (!Configure({.squares = 8}) || !navigation.Rebuild("main")) std::abort();
     }
     void TestBody() override {}
-    using NavStage::mesh, NavStage::navigation, NavStage::scene;
+    using NavStage::Add, NavStage::mesh, NavStage::navigation, NavStage::scene;
 
     Vector3 Roll() { return {along(dice), 0, along(dice)}; }
 
@@ -103,12 +103,26 @@ void Rebuild(benchmark::State &state) {
                 triangles.push_back(triangle);
     }
     Compare(
-        state, [&] { town.navigation.Rebuild("main"); },
+        state, [&] { town.navigation.Clear(), town.navigation.Rebuild("main"); },
         [&] {
             for (const auto &[column, triangles] : tiles) BuildBare(geometry, triangles, column);
         });
 }
 BENCHMARK(Rebuild)->Iterations(6)->Unit(benchmark::kMillisecond);
+
+// A wall that comes or goes within one tile, beside all tiles anew.
+void Wall(benchmark::State &state) {
+    Town town;
+    world::Model &wall = town.Add("pillar.gim", {8, 0, 8});
+    Compare(
+        state,
+        [&] {
+            wall.GetSpaceNode()->SetFlag(wall.GetSpaceNode()->GetFlag() ^ world::NodeFlag::kDetour);
+            town.navigation.Rebuild("main");
+        },
+        [&] { town.navigation.Clear(), town.navigation.Rebuild("main"); });
+}
+BENCHMARK(Wall)->Iterations(6)->Unit(benchmark::kMillisecond);
 
 // The main thread's part for one chunk and what lies around it, beside reading all triangles there.
 void Gather(benchmark::State &state) {

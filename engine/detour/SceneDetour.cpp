@@ -4,6 +4,7 @@
 #include "engine/detour/DetourSystem.h"
 #include "engine/detour/build/DetourSegment.h"
 #include "engine/detour/build/DetourTriQuery.h"
+#include "engine/world/model/IModel.h"
 #include "engine/world/scene/IScene.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 
@@ -106,12 +107,24 @@ bool SceneDetour::LoadMeshConfig(const char *name, const char *path) {
 bool SceneDetour::Rebuild(const std::string &name) {
     const DetourMesh *mesh = FindMesh(name);
     if (!mesh || !scene_) return false;
+    TellMissingShapes();
     DetourSegment segment;
     segment.SetBuildBox(kEverywhere); // where nothing is left, the old tiles go too
     segment.CollectTriangles(kEverywhere, *scene_, scene_->GetDetourColor());
-    if (!segment.BuildTiles(name, mesh->GetBuildConfig())) return false;
+    if (!segment.BuildTiles(name, mesh->GetBuildConfig(), mesh->GetTiles())) return false;
     AddSegment(segment);
     return true;
+}
+
+// Whoever marks a wall expects it to be in the way.
+void SceneDetour::TellMissingShapes() {
+    world::ObjectQuery query([&](world::ISpaceObject &object, int) {
+        if (!LacksNavShape(object)) return;
+        const std::string name = world::AsModel(&object)->GetResName().c_str();
+        if (toldModels_.insert(name).second)
+            LogError("detour: %s has no shape for collisions, so nothing is built from it", name.c_str());
+    });
+    if (world::IObjectMgr *models = scene_->GetObjectMgr(world::TypeId::kModel)) models->QueryObjects(query);
 }
 
 void SceneDetour::AddSegment(DetourSegment &segment) {
@@ -123,16 +136,14 @@ void SceneDetour::AddSegment(DetourSegment &segment) {
             LogError("Add detour segment failed: invalid nav mesh");
             continue;
         }
-        mesh->GetTiles()->Clear(built.region);
-        for (TileData &tile : built.tiles)
-            if (const Cell cell = tile.GetCell(); !mesh->GetTiles()->Add(std::move(tile)))
-                LogError("Unable to add tile: (%d, %d)", cell.x, cell.y);
+        mesh->GetTiles()->Take(std::move(built));
         mesh->SetConvexVolumes(segment.GetVolumes());
         isDebugStale_ = true;
     }
 }
 
 void SceneDetour::BuildTileAt(std::string_view name, const Vector3 &position) {
+    if (scene_) TellMissingShapes();
     if (DetourMesh *mesh = FindMesh(name)) mesh->BuildTileAt(position);
     isDebugStale_ = true;
 }

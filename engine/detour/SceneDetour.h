@@ -36,7 +36,7 @@ public:
     bool LoadAsync(const char *name, const char *path);
     bool LoadMeshConfig(const char *name, const char *path);
 
-    // From all of the scene, at once.
+    // From all of the scene, at once. Tiles that this would leave as they are stay.
     bool Rebuild(const std::string &name);
     // Takes its tiles and its volumes.
     void AddSegment(DetourSegment &segment);
@@ -84,9 +84,11 @@ private:
     template <class Call>
     void ForEachStream(Call call);
     void DrawMeshes();
+    void TellMissingShapes();
 
     world::IScene *const scene_;
     std::map<std::string, std::unique_ptr<DetourMesh>, std::less<>> meshes_;
+    std::set<std::string> toldModels_;                                 // without a shape
     std::map<uint32_t, std::optional<NavViewer>> viewers_ = {{0, {}}}; // nothing: it has not been moved yet
 
     DetourDebugRenderer debug_;

@@ -19,12 +19,14 @@ constexpr int kMostCells = 1 << 16;
 void DetourSegment::CollectFromObject(world::ISpaceObject &object) {
     const world::ISpaceNode *node = object.GetSpaceNode();
     origin_ = GetNavOrigin(node ? node->GetScene() : nullptr);
+    gathering_ = BeginGathering();
     Gathered &gathered = gathered_.emplace_back(kEverywhere, -1, origin_);
     DetourTriQuery(gathered.models, kEverywhere, -1, origin_).Visit(object, -1);
 }
 
 void DetourSegment::CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) {
     origin_ = GetNavOrigin(&scene);
+    gathering_ = BeginGathering();
     Gathered &gathered = gathered_.emplace_back(box, mask, origin_);
     if (const terrain::ITerrain *terrain = scene.GetTerrain()) gathered.ground = terrain->TakeGround();
     DetourTriQuery(gathered.models, box, mask, origin_).CollectModels(scene);
@@ -60,7 +62,7 @@ std::optional<std::vector<Cell>> DetourSegment::ListReachedCells(const CellRange
     return cells;
 }
 
-bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &config) {
+bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &config, const TileSet *known) {
     if (!CanBuildWith(config)) return false;
     ReadGathered();
     if (geometry_.triangles.empty() && !buildBox_) return true;
@@ -72,10 +74,13 @@ bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &
         return common::LogError("detour: mesh %s would have more than %d tiles", meshName.c_str(), kMostCells), false;
 
     if (!chunks_ && !cells->empty()) chunks_.emplace(geometry_);
-    BuiltTiles &built = built_[meshName] = {size, region};
+    BuiltTiles &built = built_[meshName] = {size, region, gathering_};
     for (const Cell cell : *cells) {
+        const NavBuildInput input = {geometry_, *chunks_};
+        const uint64_t source = built.sources[cell] = GetTileSource(input, cell, config);
+        if (known && known->IsBuiltFrom(cell, source)) continue;
         NavBuildResults results;
-        if (std::optional<TileData> tile = buildNavigation({geometry_, *chunks_}, results, cell, config))
+        if (std::optional<TileData> tile = buildNavigation(input, results, cell, config))
             built.tiles.push_back(std::move(*tile));
     }
     return true;

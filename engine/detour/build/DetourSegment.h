@@ -2,6 +2,7 @@
 
 #include "engine/detour/IDetourSegment.h"
 #include "engine/detour/build/TileBuilder.h"
+#include "engine/detour/mesh/TileSet.h"
 #include "engine/terrain/ITerrain.h"
 
 #include <map>
@@ -10,18 +11,15 @@ namespace kivo::detour {
 
 class DetourSegment final : public IDetourSegment {
 public:
-    // They take the place of all that a mesh has in the region.
-    struct BuiltTiles {
-        float tileSize;
-        CellRange region;
-        std::vector<TileData> tiles;
-    };
-
     void Release() override { delete this; }
     void SetBuildBox(const AABB &box) override { buildBox_ = box; }
     void CollectFromObject(world::ISpaceObject &object) override;
     void CollectTriangles(const AABB &box, world::IScene &scene, int32_t mask) override;
-    bool BuildTiles(const std::string &meshName, const RecastConfig &config) override;
+    bool BuildTiles(const std::string &meshName, const RecastConfig &config) override {
+        return BuildTiles(meshName, config, nullptr);
+    }
+    // Only those that `known`, if it is given, has not been built with already.
+    bool BuildTiles(const std::string &meshName, const RecastConfig &config, const TileSet *known);
 
     const std::vector<ConvexVolume> &GetVolumes() const { return geometry_.volumes; }
     // By the meshes' names.
@@ -43,7 +41,8 @@ private:
 
     std::vector<Gathered> gathered_; // since the last build
     NavGeometry geometry_;
-    Vector3 origin_; // of what was gathered last
+    Vector3 origin_;         // of what was gathered last
+    uint64_t gathering_ = 0; // its number
     std::optional<AABB> buildBox_;
     std::optional<ChunkyTriMesh> chunks_; // from the first build on
     std::map<std::string, BuiltTiles> built_;

@@ -30,7 +30,25 @@ Shape GetShape(const IModel &model) {
                                       : Shape();
 }
 
+bool IsMarked(const world::ISpaceNode *node) {
+    return node && (node->GetFlag() & (NodeFlag::kDetour | NodeFlag::kFixedLod)) == NodeFlag::kDetour;
+}
+
+bool HasRole(const IModel &model) { return model.GetDetourAttr() == kGeometry || model.GetDetourAttr() == kArea; }
+
 } // namespace
+
+uint64_t BeginGathering() {
+    static uint64_t last = 0;
+    return ++last;
+}
+
+bool LacksNavShape(world::ISpaceObject &object) {
+    const IModel *model = world::AsModel(&object);
+    // Its mesh may still be on its way.
+    return model && IsMarked(object.GetSpaceNode()) && HasRole(*model) && model->GetMeshData(0) &&
+           GetShape(*model).positions.empty();
+}
 
 Vector3 GetNavOrigin(world::IScene *scene) { return scene ? scene->GetFiles().GetOrigin() : Vector3(); }
 
@@ -65,8 +83,7 @@ int DetourTriQuery::ShareVertex(const Vector3 &vertex) {
 bool DetourTriQuery::Visit(world::ISpaceObject &object, int) {
     const IModel *model = world::AsModel(&object);
     const world::ISpaceNode *node = object.GetSpaceNode();
-    if (!model || !node || (node->GetFlag() & (NodeFlag::kDetour | NodeFlag::kFixedLod)) != NodeFlag::kDetour)
-        return true;
+    if (!model || !IsMarked(node)) return true;
     // A scene file makes the instances of one model of those that are alike.
     for (int i = 0; i < model->GetInstanceCount(); ++i) AddModel(*model, model->GetInstanceMatrix(i));
     if (model->GetInstanceCount() == 0 && node->GetBounding(world::BoundsSpace::World).Intersects(box_))
@@ -76,8 +93,7 @@ bool DetourTriQuery::Visit(world::ISpaceObject &object, int) {
 
 void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) {
     const Shape shape = GetShape(model);
-    const int32_t role = model.GetDetourAttr();
-    if (shape.positions.empty() || (role != kGeometry && role != kArea)) return;
+    if (shape.positions.empty() || !HasRole(model)) return;
     placed_.assign(shape.positions.begin(), shape.positions.end());
     AABB bounds = AABB().SetEmpty();
     for (Vector3 &vertex : placed_) {
@@ -89,7 +105,7 @@ void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) 
 
     const int first = int(out_.vertices.size());
     for (const Vector3 &vertex : placed_) out_.AddVertex(vertex);
-    if (role == kArea)
+    if (model.GetDetourAttr() == kArea)
         return out_.volumes.push_back({FindConvexHull(placed_), bounds.min.y - origin_.y, bounds.max.y - origin_.y,
                                        uint8_t(model.GetDetourFlag())});
     const size_t isMirrored = world.GetRow(0).Cross(world.GetRow(1)).Dot(world.GetRow(2)) < 0;

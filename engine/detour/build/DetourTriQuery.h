@@ -14,6 +14,10 @@ namespace kivo::detour {
 // Where the zero of all places in a navigation lies in the world. It moves with the scene, and the tiles stay as they
 // are. Without a scene it is the world's own.
 math3d::Vector3 GetNavOrigin(world::IScene *scene);
+// Each has a higher number than all before it. Main thread only.
+uint64_t BeginGathering();
+// Whether it is marked for the navigation, but has nothing to give to it.
+bool LacksNavShape(world::ISpaceObject &object);
 
 // Adds what counts for navigation in a box of the world to a geometry, whose places count from the origin: the
 // terrain's triangles, and the models whose nodes ask for it, as triangles or as volumes. Main thread only, but for

@@ -5,6 +5,8 @@
 
 #include <DetourNavMeshBuilder.h>
 
+#include <bit>
+
 namespace kivo::detour {
 
 using common::LogLevel;
@@ -20,6 +22,29 @@ class BuildContext final : public rcContext {
     }
 };
 
+// `visit(min, max, triangle)`, for those that reach a column.
+template <class Visit>
+void ForEachTriangleIn(const AABB &column, const NavGeometry &geometry,
+                       std::span<const std::span<const TriangleIndices>> chunks, Visit visit) {
+    for (const std::span<const TriangleIndices> chunk : chunks)
+        for (const TriangleIndices &triangle : chunk)
+            if (const auto [min, max] = geometry.GetBox(triangle);
+                min.x <= column.max.x && max.x >= column.min.x && min.z <= column.max.z && max.z >= column.min.z)
+                visit(min, max, triangle);
+}
+
+// Every bit of both bears on every bit of the result.
+uint64_t Mix(uint64_t before, uint64_t value) {
+    uint64_t bits = (before ^ value) * 0x9E3779B97F4A7C15;
+    bits = (bits ^ bits >> 32) * 0xD6E8FEB86659FD93;
+    return bits ^ bits >> 32;
+}
+
+uint64_t Mix(uint64_t before, const Vector3 &place) {
+    const auto bits = [](float number) { return uint64_t(std::bit_cast<uint32_t>(number + 0.f)); }; // -0 is 0
+    return Mix(Mix(before, bits(place.x) << 32 | bits(place.y)), bits(place.z));
+}
+
 int GetWalkableRadius(const RecastConfig &config) { return Cell::Cut(std::ceil(config.AgentRadius / config.CellSize)); }
 int GetBorderSize(const RecastConfig &config) { return GetWalkableRadius(config) + 3; }
 
@@ -29,9 +54,7 @@ public:
     TileBuilder(const NavBuildInput &input, NavBuildResults &results, Cell cell, const RecastConfig &config)
         : input_(input), out_(results), cell_(cell), config_(config), bounds_(GetTileColumn(cell, config)),
           walkableHeight_(int(std::ceil(config.AgentHeight / config.CellHeight))),
-          walkableClimb_(int(std::floor(config.AgentMaxClimb / config.CellHeight))) {
-        bounds_.min.y = input.geometry.min.y, bounds_.max.y = input.geometry.max.y;
-    }
+          walkableClimb_(int(std::floor(config.AgentMaxClimb / config.CellHeight))) {}
 
     std::optional<TileData> Build() {
         if (input_.geometry.triangles.empty()) return Fail("Input mesh is not specified."), std::nullopt;
@@ -52,6 +75,17 @@ private:
         return made;
     }
 
+    // Of what lies in its column. Voxels count from height 0, so that a tile does not depend on what lies elsewhere.
+    bool FindHeights(std::span<const std::span<const TriangleIndices>> chunks) {
+        bounds_.min.y = kFarthest, bounds_.max.y = -kFarthest;
+        ForEachTriangleIn(bounds_, input_.geometry, chunks, [&](const Vector3 &min, const Vector3 &max, const auto &) {
+            bounds_.min.y = std::min(bounds_.min.y, min.y), bounds_.max.y = std::max(bounds_.max.y, max.y);
+        });
+        const bool hasAny = bounds_.min.y <= bounds_.max.y;
+        bounds_.min.y = std::floor(bounds_.min.y / config_.CellHeight) * config_.CellHeight;
+        return hasAny;
+    }
+
     bool Rasterize() {
         const std::vector<Vector3> &vertices = input_.geometry.vertices;
         const int side = config_.TileSize + 2 * GetBorderSize(config_), vertexCount = int(vertices.size());
@@ -60,7 +94,7 @@ private:
         context_.log(RC_LOG_PROGRESS, " - %.1fK verts, %.1fK tris", vertexCount / 1000.0,
                      double(input_.geometry.triangles.size()) / 1000);
         const auto chunks = input_.chunks.GetChunks(bounds_.min, bounds_.max);
-        if (chunks.empty() || !Allocate(out_.solid, rcAllocHeightfield(), "solid")) return false;
+        if (!FindHeights(chunks) || !Allocate(out_.solid, rcAllocHeightfield(), "solid")) return false;
         rcHeightfield &solid = *out_.solid;
         if (!rcCreateHeightfield(&context_, solid, side, side, &bounds_.min.x, &bounds_.max.x, config_.CellSize,
                                  config_.CellHeight))
@@ -193,6 +227,27 @@ AABB GetTileColumn(Cell cell, const RecastConfig &config) {
     const float size = config.GetTileWorldSize(), border = GetTileBorder(config);
     return BoxBetween({float(cell.x) * size - border, -kFarthest, float(cell.y) * size - border},
                       {float(cell.x + 1) * size + border, kFarthest, float(cell.y + 1) * size + border});
+}
+
+uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig &config) {
+    const AABB column = GetTileColumn(cell, config);
+    const NavGeometry &geometry = input.geometry;
+    uint64_t source = 0;
+    ForEachTriangleIn(column, geometry, input.chunks.GetChunks(column.min, column.max),
+                      [&](const Vector3 &, const Vector3 &, const TriangleIndices &triangle) {
+                          uint64_t bits = 0;
+                          for (const int corner : triangle) bits = Mix(bits, geometry.vertices[size_t(corner)]);
+                          source += bits;
+                      });
+    // Where volumes overlap, the last one counts.
+    for (const auto &[points, lowest, highest, area] : geometry.volumes) {
+        const auto [left, right] = std::ranges::minmax(points, {}, &Vector3::x);
+        const auto [near, far] = std::ranges::minmax(points, {}, &Vector3::z);
+        if (left.x > column.max.x || right.x < column.min.x || near.z > column.max.z || far.z < column.min.z) continue;
+        source = Mix(source, {lowest, highest, float(area)});
+        for (const Vector3 &point : points) source = Mix(source, point);
+    }
+    return source;
 }
 
 std::optional<TileData> buildNavigation(const NavBuildInput &input, NavBuildResults &results, Cell cell,

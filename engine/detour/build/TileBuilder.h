@@ -42,6 +42,8 @@ float GetTileBorder(const RecastConfig &config);
 // All that bears on a tile: its square with that border, at any height.
 AABB GetTileColumn(Cell cell, const RecastConfig &config);
 
+// Stands for all in the input that bears on that tile: see BuiltTiles. In whatever order its triangles come.
+uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig &config);
 // With settings that CanBuildWith takes. Nothing where there is no ground to walk on, and after an error line.
 std::optional<TileData> buildNavigation(const NavBuildInput &input, NavBuildResults &results, Cell cell,
                                         const RecastConfig &config);

@@ -130,6 +130,7 @@ std::optional<uint8_t> DetourMesh::GetPolyArea(dtPolyRef reference) const {
 }
 
 bool DetourMesh::SetPolyArea(dtPolyRef reference, uint8_t area) {
+    if (const dtMeshTile *tile = FindPoly(reference).first) tiles_->OnChanged({tile->header->x, tile->header->y});
     return tiles_ && dtStatusSucceed(tiles_->GetMesh().setPolyArea(reference, area)) &&
            dtStatusSucceed(tiles_->GetMesh().setPolyFlags(reference, GetAreaFlag(area)));
 }
@@ -158,8 +159,10 @@ void DetourMesh::MarkUnwalkable(std::span<const dtPolyRef> seeds) {
     for (const TileSet::Entry &entry : tiles_->GetTiles())
         for (int i = 0; i < entry.tile->header->polyCount; ++i)
             if (const dtPolyRef reference = mesh.getPolyRefBase(entry.tile) | unsigned(i);
-                !std::ranges::binary_search(reached, reference))
+                !std::ranges::binary_search(reached, reference)) {
                 mesh.setPolyFlags(reference, 0);
+                tiles_->OnChanged(entry.GetCell());
+            }
 }
 
 // --- Building
@@ -175,8 +178,10 @@ bool DetourMesh::BuildTile(Cell cell) {
     std::optional<TileData> tile =
         buildNavigation({geometry, ChunkyTriMesh(geometry)}, lastBuild_, cell, config_.recast);
     if (!tile) return false;
-    tiles_->Clear({cell, cell});
-    return tiles_->Add(std::move(*tile));
+    BuiltTiles built = {config_.recast.GetTileWorldSize(), {cell, cell}, BeginGathering()};
+    built.tiles.push_back(std::move(*tile));
+    tiles_->Take(std::move(built));
+    return tiles_->Has(cell);
 }
 
 void DetourMesh::BuildTileAt(const Vector3 &position) {

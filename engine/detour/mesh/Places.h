@@ -48,6 +48,7 @@ struct CellRange {
     bool Contains(Cell cell) const {
         return cell.x >= first.x && cell.x <= last.x && cell.y >= first.y && cell.y <= last.y;
     }
+    bool Contains(const CellRange &other) const { return Contains(other.first) && Contains(other.last); }
     int64_t Count() const { return int64_t(std::max(last.x - first.x + 1, 0)) * std::max(last.y - first.y + 1, 0); }
 };
 

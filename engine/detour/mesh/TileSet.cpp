@@ -1,5 +1,6 @@
 #include "engine/detour/mesh/TileSet.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/math3d/Components.h"
 
 namespace kivo::detour {
@@ -13,8 +14,36 @@ bool TileSet::Add(TileData tile, dtTileRef wanted) {
     const dtTileRef added = tile.MoveInto(mesh_, wanted);
     if (added == 0) return false;
     tiles_.push_back({tile.GetMin(), tile.GetMax(), mesh_.getTileByRef(added)});
+    OnChanged(tiles_.back().GetCell());
     ++revision_;
     return true;
+}
+
+void TileSet::Take(BuiltTiles built) {
+    const auto isNewer = [&](Cell cell) {
+        return std::ranges::any_of(regions_, [&](const auto &region) {
+            return region.second > built.gathering && region.first.Contains(cell);
+        });
+    };
+    const auto isKept = [&](Cell cell) {
+        const auto source = built.sources.find(cell);
+        return (source != built.sources.end() && IsBuiltFrom(cell, source->second)) || isNewer(cell);
+    };
+    RemoveIf([&](const Entry &entry) {
+        return entry.tile->header->layer == 0 && built.region.Contains(entry.GetCell()) && !isKept(entry.GetCell());
+    });
+    for (TileData &tile : built.tiles) {
+        const Cell cell = tile.GetCell();
+        if (isKept(cell) || Add(std::move(tile))) continue;
+        common::LogError("Unable to add tile: (%d, %d)", cell.x, cell.y);
+        built.sources.erase(cell);
+    }
+    for (const auto &[cell, source] : built.sources)
+        if (!isNewer(cell)) sources_[cell] = source;
+    std::erase_if(regions_, [&](const auto &region) {
+        return region.second <= built.gathering && built.region.Contains(region.first);
+    });
+    regions_.emplace_back(built.region, built.gathering);
 }
 
 std::pair<Vector3, Vector3> GetBox(const dtMeshTile &tile, const dtPoly &poly) {

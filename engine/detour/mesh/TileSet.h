@@ -3,11 +3,22 @@
 #include "engine/detour/mesh/TileData.h"
 
 #include <array>
+#include <map>
 #include <vector>
 
 namespace kivo::detour {
 
 using Triangle = std::array<Vector3, 3>;
+
+// What a build makes of one region. `sources` has, for each cell where there was something to build from, a number that
+// stands for all of that: equal ones give equal tiles. Those of a later `gathering` know more.
+struct BuiltTiles {
+    float tileSize = 0;
+    CellRange region;
+    uint64_t gathering = 0;
+    std::map<Cell, uint64_t> sources;
+    std::vector<TileData> tiles;
+};
 
 // The library's mesh, and a flat list of the tiles that it holds: its own table has all that it has room for.
 class TileSet {
@@ -31,11 +42,23 @@ public:
 
     // False when its place is taken, or there is no room.
     bool Add(TileData tile, dtTileRef wanted = 0);
+    // They take the place of the first layer's in their region, but for those that are as good or newer.
+    void Take(BuiltTiles built);
+    // Whether the cell is as a build from that source would leave it.
+    bool IsBuiltFrom(Cell cell, uint64_t source) const {
+        const auto found = sources_.find(cell);
+        return found != sources_.end() && found->second == source;
+    }
+    // Somebody has changed its polygons.
+    void OnChanged(Cell cell) { sources_.erase(cell); }
     template <class Predicate>
     void RemoveIf(Predicate isUnwanted) {
         revision_ += std::erase_if(tiles_, [&](const Entry &entry) {
-            return isUnwanted(entry) &&
-                   dtStatusSucceed(mesh_.removeTile(mesh_.getTileRef(entry.tile), nullptr, nullptr));
+            const Cell cell = entry.GetCell();
+            if (!isUnwanted(entry) || dtStatusFailed(mesh_.removeTile(mesh_.getTileRef(entry.tile), nullptr, nullptr)))
+                return false;
+            OnChanged(cell);
+            return true;
         });
     }
     // Those of the first layer.
@@ -53,6 +76,8 @@ private:
     dtNavMesh mesh_;
     std::vector<Entry> tiles_;
     uint64_t revision_ = 0;
+    std::map<Cell, uint64_t> sources_;                    // of those that only builds have changed
+    std::vector<std::pair<CellRange, uint64_t>> regions_; // that were built, with the gathering
 };
 
 // Without the off-mesh connections.

@@ -61,6 +61,7 @@ TEST_F(NavBuilding, TerrainAndMarkedModelsGiveTilesAndAreaModelsTheirAreas) {
         .GetSpaceNode()
         ->SetFlag(world::NodeFlag::kDetour);
     ASSERT_TRUE(navigation.Rebuild("main"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("has no shape for collisions"));
     EXPECT_EQ(ListTiles(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
     EXPECT_FALSE(mesh.GetHeight(-3, 0));
     EXPECT_NEAR(mesh.GetHeight(6, 1).value(), 1.5f, 0.6f);
@@ -108,6 +109,88 @@ TEST_F(NavBuilding, ARebuildLeavesNoWaysWhereNothingIsLeft) {
     EXPECT_EQ(rebuild(), "0,0");
     world::SafeReleaseWithChildren(shore);
     EXPECT_EQ(rebuild(), "");
+}
+
+TEST_F(NavBuilding, ATileDoesNotDependOnWhatLiesElsewhere) {
+    AddBlock({4, 0.07f, 4}, {3, 0, 3});
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    const float height = mesh.GetHeight(4, 4).value();
+    for (const float depth : {0.13f, 3000.f}) {
+        AddBlock({68, -depth, 4}, {3, 0, 3});
+        navigation.Clear();
+        ASSERT_TRUE(navigation.Rebuild("main"));
+        EXPECT_EQ(mesh.GetHeight(4, 4), height) << depth;
+    }
+}
+
+TEST_F(NavBuilding, ARebuildMakesOnlyThoseTilesThatWouldBecomeOthers) {
+    LoadLand(land);
+    AddBlock({12, 0, -1}, {0.5f, 2, 0.5f});
+    world::Model &meadow = AddBlock({11, 0, 3}, {0.5f, 1, 0.5f}, 1, 5);
+    const auto rebuild = [&] {
+        std::set<std::pair<const dtMeshTile *, unsigned>> before;
+        for (const auto &[min, max, tile] : mesh.GetTiles()->GetTiles()) before.emplace(tile, tile->salt);
+        EXPECT_TRUE(navigation.Rebuild("main"));
+        std::set<detour::Cell> made;
+        for (const TileSet::Entry &entry : mesh.GetTiles()->GetTiles())
+            if (!before.contains({entry.tile, entry.tile->salt})) made.insert(entry.GetCell());
+        return NameCells(made);
+    };
+    const auto getReach = [&] { return navigation.FindPath("main", {-3, 0, 0.5f}, {11, 0, 0.5f}, 0).back().x; };
+    const auto findPoly = [&] { return mesh.QueryPolys({5, -2, 1}, {6, 2, 2}, 0xFFFF, 9).at(0); };
+    EXPECT_EQ(rebuild(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
+    EXPECT_EQ(rebuild(), "");
+    EXPECT_EQ(getReach(), 11);
+
+    world::Model &wall = AddBlock({4, 0, 0}, {0.5f, 3, 9});
+    EXPECT_EQ(rebuild(), "0,-1 0,0");
+    EXPECT_LT(getReach(), 4);
+    navigation.MarkUnwalkable("main", mesh.QueryPolys({-3, -2, 0}, {-2, 2, 1}, 0xFFFF, 9));
+    world::SafeReleaseWithChildren(wall);
+    EXPECT_EQ(rebuild(), "0,-1 0,0 1,-1 1,0") << "also what was closed behind it";
+    EXPECT_EQ(getReach(), 11);
+
+    ASSERT_TRUE(navigation.SetPolyArea("main", findPoly(), 3));
+    EXPECT_EQ(rebuild(), "0,0");
+    EXPECT_EQ(mesh.GetPolyArea(findPoly()), 0);
+    meadow.SetDetourFlag(6);
+    EXPECT_EQ(rebuild(), "1,0");
+    scene->GetTerrain()->UnloadAll();
+    EXPECT_EQ(rebuild(), "");
+    EXPECT_EQ(ListTiles(), "");
+}
+
+TEST_F(NavBuilding, AWallStaysInTheWayWhenTheLoaderBringsWhatItHadBegunBefore) {
+    scene->SetDetourAutoBuild(true);
+    LoadLand(land);
+    const auto getReach = [&] { return navigation.FindPath("main", {-3, 0, 0.5f}, {11, 0, 0.5f}, 0).back().x; };
+    files.RebuildDetourArea({{9, 9, 9}, {-9, -9, -9}});
+    world::Model &wall = AddBlock({4, 0, 0}, {0.5f, 3, 9});
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    Settle();
+    EXPECT_LT(getReach(), 4);
+
+    files.RebuildDetourArea({{9, 9, 9}, {-9, -9, -9}});
+    world::SafeReleaseWithChildren(wall);
+    navigation.BuildTileAt("main", {4, 0, 1});
+    Settle();
+    EXPECT_EQ(getReach(), 11);
+    files.RebuildDetourArea({{9, 9, 9}, {-9, -9, -9}});
+    scene->GetTerrain()->UnloadAll();
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    Settle();
+    EXPECT_EQ(ListTiles(), "") << "what is empty stays empty";
+}
+
+TEST_F(NavBuilding, AMarkedModelWithoutAShapeIsNamedOnce) {
+    const tests::ModelFile bare = tests::ModelFile::Of(tests::Shape::Box({1, 3, 9}));
+    for (const int32_t role : {0, 1, 1, 7}) {
+        world::Model &model = Add(bare, {});
+        model.GetSpaceNode()->SetFlag(world::NodeFlag::kDetour);
+        model.SetDetourAttr(role);
+        EXPECT_TRUE(navigation.Rebuild("main"));
+        EXPECT_EQ(std::ranges::count(TakeComplaints(), '\n'), role < 2) << role;
+    }
 }
 
 TEST_F(NavBuilding, TheHeightIsThatOfTheUpperOfTwoFloorsAlsoWhenTheyAreInstances) {

@@ -46,6 +46,9 @@ protected:
     std::string ListTiles() const {
         std::set<detour::Cell> cells;
         for (const auto &entry : mesh.GetTiles()->GetTiles()) cells.insert(entry.GetCell());
+        return NameCells(cells);
+    }
+    static std::string NameCells(const std::set<detour::Cell> &cells) {
         std::string text;
         for (const auto [x, y] : cells) text += (text.empty() ? "" : " ") + std::to_string(x) + ',' + std::to_string(y);
         return text;
