@@ -240,7 +240,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
         SetAmbientColor(xml::Color32(ambient, "Color"));
         const int32_t fogModeBefore = environment.fog.mode;
         // A scene's own file describes a whole fog, and a further environment may change a part of it.
-        if (!withLights) environment.fog = {};
+        if (!withLights) environment.fogCulling = false, environment.fog = SceneEnvironment().fog;
         if (const XmlDoc fog = element.FindChild("Fog"))
             LoadFog(fog, environment);
         else

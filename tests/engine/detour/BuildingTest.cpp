@@ -2,6 +2,7 @@
 #include "engine/detour/build/DetourTriQuery.h"
 #include "tests/support/world/NavStage.h"
 
+#include <random>
 #include <thread>
 
 namespace kivo::detour {
@@ -180,6 +181,77 @@ TEST_F(NavBuilding, AWallStaysInTheWayWhenTheLoaderBringsWhatItHadBegunBefore) {
     ASSERT_TRUE(navigation.Rebuild("main"));
     Settle();
     EXPECT_EQ(ListTiles(), "") << "what is empty stays empty";
+}
+
+// Random orders of building, tearing down, and land that comes and goes.
+TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
+    land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
+    for (int column = 0; column < 6; ++column) land.chunks.insert({column, 0});
+    scene->SetDetourAutoBuild(true);
+    files.SetCacheSize(4);
+    WriteLand(land);
+    OpenLand();
+    files.SetTerrainRange(0, 9);
+    const auto getHeights = [&] {
+        std::vector<std::optional<float>> heights;
+        for (float x = -4; x < 44; x += 0.7f)
+            for (float z = -4; z < 4; z += 0.7f) heights.push_back(mesh.GetHeight(x, z));
+        return heights;
+    };
+    std::minstd_rand dice;
+    const auto roll = [&](int sides) { return int(dice() / 7 % unsigned(sides)); };
+    std::vector<world::Model *> walls;
+    for (int game = 0; game < 12; ++game) {
+        for (int step = 0; step < 12; ++step) {
+            const Vector3 place = {float(roll(44)), 0, float(roll(7) - 3)};
+            switch (roll(6)) {
+            case 0:
+                walls.push_back(&AddBlock(place, {0.5f, 3, 1 + float(roll(3))}, roll(4) == 0, 5));
+                break;
+            case 1:
+                if (!walls.empty()) world::SafeReleaseWithChildren(*walls.back()), walls.pop_back();
+                break;
+            case 2:
+                files.SetViewerPosition(0, place);
+                break;
+            case 3:
+                navigation.BuildTileAt("main", place);
+                break;
+            case 4:
+                scene->Update(0);
+                break;
+            default:
+                ASSERT_TRUE(navigation.Rebuild("main"));
+            }
+        }
+        ASSERT_TRUE(navigation.Rebuild("main"));
+        Settle();
+        ASSERT_TRUE(navigation.Rebuild("main"));
+        const auto heights = getHeights();
+        navigation.Clear();
+        ASSERT_TRUE(navigation.Rebuild("main"));
+        EXPECT_EQ(heights, getHeights()) << game;
+    }
+    TakeComplaints();
+}
+
+TEST_F(NavBuilding, WaysComeBackWithTheirLandAsTheyWere) {
+    land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
+    for (int column = 0; column < 12; ++column) land.chunks.insert({column, 0});
+    scene->SetDetourAutoBuild(true);
+    files.SetCacheSize(4);
+    WriteLand(land);
+    OpenLand();
+    files.SetTerrainRange(0, 9);
+    std::vector<std::optional<float>> before;
+    for (const float x : {0.f, 80.f, 0.f}) {
+        files.SetViewerPosition(0, {x, 0, 0});
+        Settle();
+        std::vector<std::optional<float>> heights;
+        for (float way = -3; way < 9; way += 0.5f) heights.push_back(mesh.GetHeight(way, 1));
+        if (before.empty()) before = heights;
+        EXPECT_EQ(heights == before, x == 0) << x;
+    }
 }
 
 TEST_F(NavBuilding, AMarkedModelWithoutAShapeIsNamedOnce) {

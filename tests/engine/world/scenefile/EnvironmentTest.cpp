@@ -60,7 +60,7 @@ TEST_F(Environment, FogThatAFileDoesNotNameIsNotThatOfTheFileBefore) {
     for (int time = 0; time < 2; ++time) {
         LoadEnv(mist);
         scene->LoadEnv(Parse(R"(<AmbientLight/><Fog Mode="5" Custom0="1"/>)"), "land.scn", false, {0, 30, 0});
-        EXPECT_EQ(getFog(), std::tuple(5, 31, 30, 1));
+        EXPECT_EQ(getFog(), std::tuple(5, 31, 30, 0));
     }
     scene->LoadEnv(Parse("<AmbientLight/>"), "land.scn", false);
     EXPECT_EQ(std::get<0>(getFog()), FogDesc::kNone);

@@ -67,6 +67,10 @@ def banner(scene, camera, vector, banner, **names):
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
 
 
+def solid(scene, collision, banner, **names):
+    collision.col_object(collision.MESH, banner)
+
+
 def paint_banner(name, width, height, paint, states=""):
     """Another banner, with a picture by (blue, green, red, alpha) of each place."""
     for suffix in "gim", "mesh", "mtg":
@@ -172,5 +176,5 @@ OF_PAGES = {
     "settings": (archives,),
     "shaders": (shader,),
     "world2d": (moving_things,),
-    "your-models": (banner, calm_in_the_distance, dense_in_the_distance),
+    "your-models": (banner, solid, calm_in_the_distance, dense_in_the_distance),
 }
