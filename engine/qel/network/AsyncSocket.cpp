@@ -148,6 +148,9 @@ private:
         }
         if (error) return TryNext(error);
         timer_.cancel();
+        // What a frame sends is one write, and need not wait until the server has acknowledged the one before.
+        Error ignored;
+        socket.set_option(tcp::no_delay(true), ignored);
         owner_.OnConnected(endpoint_.address().to_string());
     }
 
@@ -250,11 +253,14 @@ void AsyncSocket::DoSyncWriteAndDisconnect() {
 // --- bytes
 
 void AsyncSocket::StartReceive() {
-    const std::span<uint8_t> room = IsConnected() ? received_.MakeRoom() : std::span<uint8_t>();
-    if (room.empty()) return;
     Error error;
-    received_.Commit(attempt_->socket.read_some(asio::buffer(room.data(), room.size()), error));
-    if (!error) record_.lastReceiveTime = std::time(nullptr);
+    while (IsConnected() && !error) {
+        const std::span<uint8_t> room = received_.MakeRoom();
+        hasMore_ = room.empty();
+        if (hasMore_) return;
+        received_.Commit(attempt_->socket.read_some(asio::buffer(room.data(), room.size()), error));
+        if (!error) record_.lastReceiveTime = std::time(nullptr);
+    }
     if (!error || error == asio::error::would_block) return;
     const std::string message = error.message();
     if (error == asio::error::eof) {
@@ -280,6 +286,9 @@ void AsyncSocket::FlushSend() {
     if (error == asio::error::would_block) return;
     if (error) {
         NetLog("[NET_ERROR]:AS, send fail, name=%s, error=%s", GetName(), error.message().c_str());
+        // What the server has said before it went is still to be read, and whether it has closed the connection.
+        StartReceive();
+        if (error == asio::error::broken_pipe && !IsConnected()) return;
         return Fail("send failed, msg=" + error.message());
     }
     record_.lastSendTime = std::time(nullptr);

@@ -38,9 +38,11 @@ public:
     // Ends it as Failed, with nothing left to read.
     void Abandon(const char *why);
 
-    // Once a frame each: one call of the system takes what has arrived, and one gives it all that it takes of the
-    // queue.
+    // Takes what has arrived, as far as there is room for it.
     void StartReceive();
+    // Whether there was too little the last time.
+    bool HasMore() const { return hasMore_; }
+    // One call, which gives the system all that it takes of the queue.
     void FlushSend();
 
     // What has arrived outlasts a connection that is lost.
@@ -73,6 +75,7 @@ private:
     ConnectionRecord record_;
     std::shared_ptr<Attempt> attempt_; // its completions hold it weakly: those of an earlier one do nothing
     NetBuffer received_;
+    bool hasMore_ = false;
     std::vector<uint8_t> queue_;
     size_t sent_ = 0; // bytes at the queue's front
     int queuedRecords_ = 0;

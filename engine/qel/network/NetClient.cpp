@@ -14,8 +14,8 @@ using python::Ref;
 
 namespace {
 
-constexpr size_t kLongestHeader = 8; // bytes before a packet's body
-constexpr size_t kKeptLimit = 1000;
+constexpr size_t kLongestHeader = 8;     // bytes before a packet's body
+constexpr size_t kReceiveRoom = 65536;   // bytes, at least: a frame's small packets come with one call of the system
 constexpr int32_t kConfirmInterval = 10; // of the server's packets
 
 // The operators' tools look for these words in the log, in this encoding.
@@ -32,7 +32,8 @@ double SecondsSince(std::time_t moment) { return moment < 0 ? -1 : std::difftime
 } // namespace
 
 NetClient::NetClient(std::string name, int connectTimeout, size_t maxPacketSize)
-    : socket_(std::move(name), connectTimeout, maxPacketSize + kLongestHeader), maxPacketSize_(maxPacketSize) {}
+    : socket_(std::move(name), connectTimeout, std::max(maxPacketSize + kLongestHeader, kReceiveRoom)),
+      maxPacketSize_(maxPacketSize) {}
 
 // --- switches
 
@@ -78,6 +79,8 @@ bool NetClient::StartConnect(const char *host, const char *port) {
     if (mode_ != NetMode::Stopped) return false;
     SetNetMode(NetMode::Starting);
     isLossTold_ = false;
+    toldRaised_.Clear();
+    resending_ = {.awaitsScript = canReconnect_}; // a new session cannot be taken up yet
     socket_.Connect(host, port);
     return true;
 }
@@ -93,6 +96,7 @@ void NetClient::Disconnect(DisconnectReason reason) {
     socket_.NetLog("[NET_TRACE]:NC, Disconnect, name=%s, reason=%d", socket_.GetName(), int(reason));
     const bool mustTell = (mode_ == NetMode::Running || mode_ == NetMode::Paused) && !isLossTold_;
     SetNetMode(NetMode::Stopped);
+    SendWaiting();
     socket_.Disconnect("Reason=" + std::to_string(int(reason)) + ", enable_reconnect=" + std::to_string(canReconnect_));
     if (mustTell) DisconnectCallback(reason);
 }
@@ -123,10 +127,18 @@ void NetClient::ReportLoss() {
 
 // --- sending
 
+bool NetClient::HasWaiting() const {
+    return !session_.kept.empty() && session_.kept.back().serializeId > resending_.lastSentId;
+}
+
 NetClient::SendMode NetClient::GetSendMode(uint16_t id) const {
     const Protocol *protocol = parser_->FindCall(id);
-    return {socket_.IsConnected() && isEncrypted_ && (sendsPackets_ || (protocol && protocol->isAlwaysSent)),
-            keepsPackets_ && !(protocol && protocol->isNeverKept)};
+    const bool isAlwaysSent = protocol && protocol->isAlwaysSent;
+    SendMode mode{CanSend() && (sendsPackets_ || isAlwaysSent), keepsPackets_ && !(protocol && protocol->isNeverKept)};
+    // A number that overtakes those that wait would make the server drop them as old. A log-in cannot wait behind them:
+    // it goes without a number.
+    if (mode.sends && mode.keeps && HasWaiting()) (isAlwaysSent ? mode.keeps : mode.sends) = false;
+    return mode;
 }
 
 bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
@@ -153,14 +165,22 @@ bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
 }
 
 bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
+    // A server that confirms nothing loses the session. Where none could have, the script is told.
+    const bool mayEnd = socket_.IsConnected() && !resending_.awaitsScript;
+    if (mode.keeps && !mayEnd && session_.kept.size() >= kKeptLimit) {
+        socket_.NetLog("[NET_ERROR]:NC, too many kept packets, name=%s, size=%d", socket_.GetName(),
+                       int(session_.kept.size()));
+        return false;
+    }
     const int32_t id = mode.keeps ? session_.nextSerializeId : 0;
     if (mode.sends ? !SendPacket(id, payload) : !FitsHeader(id, payload.size())) return false;
     if (!mode.keeps) return mode.sends;
     session_.kept.push_back({session_.nextSerializeId++, payload});
+    if (mode.sends) resending_.lastSentId = id;
     if (g_netDebug)
         socket_.NetLog("[NET_DEBUG]:NC, %s, name=%s, size=%d, serialize_id=%d", Gbk("已缓存协议条数").c_str(),
                        socket_.GetName(), int(session_.kept.size()), id);
-    if (session_.kept.size() >= kKeptLimit) {
+    if (mayEnd && session_.kept.size() >= resending_.limit) {
         ResetConnection();
         Disconnect(DisconnectReason::ProtoBufferFull);
     }
@@ -198,7 +218,29 @@ bool NetClient::SendPacket(int32_t serializeId, const std::string &payload) {
 void NetClient::SendAllSaveProtocols() {
     socket_.NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", socket_.GetName(),
                    int(session_.kept.size()));
-    for (const KeptPacket &packet : session_.kept) SendPacket(packet.serializeId, packet.payload);
+    // After a long time without a connection the server needs a moment to confirm them.
+    if (std::exchange(resending_.awaitsScript, false) && session_.kept.size() > kKeptLimit / 2)
+        resending_.limit += kKeptLimit / 2;
+    SendKept(0);
+}
+
+void NetClient::SendKept(int32_t afterId) {
+    if (!socket_.IsConnected()) return;
+    for (const KeptPacket &packet : session_.kept) {
+        if (packet.serializeId <= afterId) continue;
+        if (!SendPacket(packet.serializeId, packet.payload)) return;
+        resending_.lastSentId = packet.serializeId;
+    }
+}
+
+// Those that were kept while sending was switched off.
+void NetClient::SendWaiting() {
+    if (CanSend() && sendsPackets_ && !resending_.awaitsScript && HasWaiting()) SendKept(resending_.lastSentId);
+}
+
+void NetClient::FlushSend() {
+    SendWaiting();
+    socket_.FlushSend();
 }
 
 // --- receiving
@@ -213,31 +255,38 @@ void NetClient::ProcessPackets() {
     if (unread && IsLost())
         socket_.NetLog("[NET_TRACE]:NC, Has data in receive buffer, name=%s, data_size=%d", socket_.GetName(),
                        int(unread));
-    if (unread && !DeliverPackets()) return;
+    if (unread) DeliverPackets();
+    if (mode_ != NetMode::Running) return; // a script has paused or ended it
     if (IsLost() && Packet::Extract(socket_.Unread(), maxPacketSize_).state != Packet::State::Whole)
         return ReportLoss();
     if (unread) SyncConfirmSerializeIdToServer();
 }
 
-bool NetClient::DeliverPackets() {
+Packet NetClient::TakePacket() {
+    Packet packet = Packet::Extract(socket_.Unread(), maxPacketSize_);
+    if (packet.state == Packet::State::Incomplete && socket_.HasMore()) {
+        socket_.StartReceive();
+        packet = Packet::Extract(socket_.Unread(), maxPacketSize_);
+    }
+    if (packet.state == Packet::State::Whole) socket_.Consume(packet.size);
+    return packet;
+}
+
+void NetClient::DeliverPackets() {
     const uint32_t start = Now();
-    uint32_t now = start;
-    for (int count = 0; count < batch_.count || int64_t(now - start) <= batch_.milliseconds; ++count) {
-        const Packet packet = Packet::Extract(socket_.Unread(), maxPacketSize_);
+    for (int count = 0; mode_ == NetMode::Running; ++count) {
+        if (count >= batch_.count && int64_t(Now() - start) > batch_.milliseconds) return;
+        const Packet packet = TakePacket();
         if (packet.state == Packet::State::TooLong) {
             socket_.NetLog("[NET_ERROR]:NC, packet too long, name=%s, max_packet_size=%d", socket_.GetName(),
                            int(maxPacketSize_));
             socket_.Abandon("packet too long");
         }
-        if (packet.state != Packet::State::Whole) break;
-        socket_.Consume(packet.size);
+        if (packet.state != Packet::State::Whole) return;
         // Also one that is dropped: the stream has to stay in step with the server's.
         if (isEncrypted_ && receiveCipher_.HasKey()) receiveCipher_.Apply(packet.body);
-        if (!IsNew(packet.serializeId)) continue;
-        if (!Deliver(packet.body) || mode_ != NetMode::Running) return false;
-        now = Now();
+        if (IsNew(packet.serializeId)) Deliver(packet.body);
     }
-    return true;
 }
 
 bool NetClient::IsNew(int32_t id) {
@@ -263,27 +312,23 @@ bool NetClient::IsNew(int32_t id) {
     return true;
 }
 
-bool NetClient::Deliver(std::span<uint8_t> body) {
-    if (!parser_ || (isEncrypted_ && !receiveCipher_.HasKey())) {
-        socket_.NetLog("[NET_ERROR]:NC, packet dropped for want of a %s, name=%s", parser_ ? "seed" : "parser",
-                       socket_.GetName());
-        return true;
-    }
+// One that cannot be read, or whose handler raises, takes none of the others along.
+void NetClient::Deliver(std::span<uint8_t> body) {
+    if (!parser_ || (isEncrypted_ && !receiveCipher_.HasKey()))
+        return socket_.NetLog("[NET_ERROR]:NC, packet dropped for want of a %s, name=%s", parser_ ? "seed" : "parser",
+                              socket_.GetName());
     const std::optional<ReceivedMessage> message = parser_->Unpack(body);
     if (!message) {
         CheckScriptError();
-        return false;
+        return;
     }
     const Protocol &protocol = *message->protocol;
-    if (serverConfirmId_ && protocol.id == serverConfirmId_) {
-        HandleServerConfirm(message->arguments.Get());
-        return true;
-    }
-    if (protocol.Call(message->arguments.Get())) return true;
-    socket_.NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d", socket_.GetName(),
-                   protocol.name.c_str(), protocol.id);
+    if (serverConfirmId_ && protocol.id == serverConfirmId_) return HandleServerConfirm(message->arguments.Get());
+    if (protocol.Call(message->arguments.Get())) return;
+    if (toldRaised_.Add(protocol.name))
+        socket_.NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d",
+                       socket_.GetName(), protocol.name.c_str(), protocol.id);
     CheckScriptError();
-    return false;
 }
 
 void NetClient::HandleServerConfirm(PyObject *arguments) {

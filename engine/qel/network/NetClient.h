@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/common/Rc4.h"
+#include "engine/common/log/ToldLines.h"
 #include "engine/qel/network/AsyncSocket.h"
 #include "engine/qel/network/KeyScramble.h"
 #include "engine/qel/network/MessageParser.h"
@@ -54,15 +55,22 @@ public:
     bool SendProtocol(uint16_t id, PyObject *arguments);
     void SendAllSaveProtocols();
 
-    // Once a frame, in this order.
+    // Once a frame, in this order; the last one also at the frame's end.
     void StartReceive() { socket_.StartReceive(); }
     void ProcessPackets();
-    void FlushSend() { socket_.FlushSend(); }
+    void FlushSend();
 
 private:
     struct SendMode {
         bool sends;
         bool keeps;
+    };
+    static constexpr size_t kKeptLimit = 1000; // packets
+    // How the kept packets have fared on the connection that it has.
+    struct Resending {
+        int32_t lastSentId = 0;    // all up to this one have gone out
+        bool awaitsScript = false; // only the script knows when the server has logged a reconnected client in
+        size_t limit = kKeptLimit; // so many without a confirmation end the session
     };
     struct KeptPacket {
         int32_t serializeId;
@@ -88,14 +96,18 @@ private:
     bool IsLost() const;
     void ReportLoss();
 
+    bool CanSend() const { return socket_.IsConnected() && isEncrypted_; }
+    bool HasWaiting() const;
     SendMode GetSendMode(uint16_t id) const;
     bool SendPayload(SendMode mode, const std::string &payload);
     bool FitsHeader(int32_t serializeId, size_t size) const;
     bool SendPacket(int32_t serializeId, const std::string &payload);
+    void SendKept(int32_t afterId);
+    void SendWaiting();
 
-    // Each is false when this frame's delivery ends there.
-    bool DeliverPackets();
-    bool Deliver(std::span<uint8_t> body);
+    Packet TakePacket();
+    void DeliverPackets();
+    void Deliver(std::span<uint8_t> body);
     bool IsNew(int32_t serializeId);
     void HandleServerConfirm(PyObject *arguments);
     void SyncConfirmSerializeIdToServer();
@@ -114,8 +126,10 @@ private:
     bool keepsPackets_ = false;
     bool sendsPackets_ = false;
     bool canReconnect_ = false;
-    bool isLossTold_ = false; // of the connection that it has, or had last
+    bool isLossTold_ = false;      // of the connection that it has, or had last
+    common::ToldLines toldRaised_; // the protocols whose handler has raised on it
     Session session_;
+    Resending resending_;
     common::Rc4 sendCipher_;
     common::Rc4 receiveCipher_;
     WriteBuffer scratch_;

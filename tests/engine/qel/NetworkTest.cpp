@@ -36,6 +36,7 @@ bool IsReadable(sys::Socket socket, std::chrono::milliseconds patience) {
     return sys::Select(&sockets, nullptr, nullptr, patience) > 0;
 }
 void Pump() { qel::NetworkLayer::Instance().UpdateAllNetworks(); }
+void EndFrame() { qel::NetworkLayer::Instance().FlushAllNetworks(); }
 void HangUp() { sys::CloseSocket(std::exchange(peer, sys::kNoSocket)); }
 
 std::string Listen() {
@@ -55,17 +56,22 @@ void Accept() {
 }
 // Loopback has delivered when the call returns.
 void Say(std::string bytes) { sys::Send(peer, bytes.data(), bytes.size()); }
+std::string Take() {
+    char chunk[65536];
+    const int count = IsReadable(peer, 20ms) ? sys::Recv(peer, chunk, sizeof chunk) : 0;
+    return {chunk, size_t(std::max(count, 0))};
+}
 std::string Hear() {
     std::string bytes;
-    char chunk[65536];
-    for (int count; Pump(), IsReadable(peer, 20ms) && (count = sys::Recv(peer, chunk, sizeof chunk)) > 0;)
-        bytes.append(chunk, size_t(count));
+    for (std::string more; Pump(), !(more = Take()).empty();) bytes += more;
     return bytes;
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    python::Function<Pump>("pump", ""), python::Function<Listen>("listen", ""), python::Function<Accept>("accept", ""),
-    python::Function<Say>("say", ""),   python::Function<Hear>("hear", ""),     python::Function<HangUp>("hang_up", ""),
+    python::Function<Pump>("pump", ""),     python::Function<Listen>("listen", ""),
+    python::Function<Accept>("accept", ""), python::Function<Say>("say", ""),
+    python::Function<Hear>("hear", ""),     python::Function<HangUp>("hang_up", ""),
+    python::Function<Take>("take", ""),     python::Function<EndFrame>("end_frame", ""),
 };
 
 } // namespace server
@@ -242,6 +248,82 @@ TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
               "(None, None, 5)");
     EXPECT_EQ(Evaluate(R"(say('\0\xe9\7'), frames(), losses, log_in(), say('\x80\x80\x80'), frames(), losses)"),
               "(None, None, [-1, -1], None, None, None, [-1, -1])");
+}
+
+// `log_in` leaves `enable_send_proto` on, as a game does that never switches it off.
+TEST_F(Network, KeptMessagesNeverOvertakeOthers) {
+    ASSERT_EQ(Execute(R"(
+regist_one_call('parser', 2, 'greet', 1, 0, (('id', 'uint8'),), 0)
+def numbers(): return [(id, ord(body[1])) for id, body in packets()])"),
+              "");
+    ExpectResults({
+        // Before the session's first log-in nothing else tells when the server listens.
+        {"enable_save_proto('net', 1), enable_send_proto('net', 0), out1(1), greet(2), numbers()",
+         "(None, None, True, True, [(0, 2)])"},
+        {"enable_send_proto('net', 1), out1(3), greet(4), numbers()", "(None, True, True, [(0, 4), (1, 1), (2, 3)])"},
+        {"greet(5), out1(6), numbers()", "(True, True, [(3, 5), (4, 6)])"},
+        {"hang_up(), frames(), out1(7), log_in(reconnect), out1(8), greet(9), numbers()",
+         "(None, None, True, None, True, True, [(0, 9)])"},
+        {"send_all_save_protocols('net'), out1(10), numbers()",
+         "(None, True, [(1, 1), (2, 3), (3, 5), (4, 6), (5, 7), (6, 8), (7, 10)])"},
+        // What the server has confirmed does not wait for the rest of the log-in.
+        {"hang_up(), frames(), log_in(reconnect), say(packet(0, '\\x14\\0\\0\\0\\7')), frames(), out1(11), numbers()",
+         "(None, None, None, None, None, True, [(8, 11)])"},
+    });
+}
+
+TEST_F(Network, WhatCannotBeKeptIsRefused) {
+    ExpectResults({
+        {"enable_save_proto('net', 1), hang_up(), frames(), losses, [out1(1) for i in range(1002)].index(False)",
+         "(None, None, None, [0], 1000)"},
+        {"log_in(reconnect), out1(1), send_all_save_protocols('net'), out1(2), len(packets()), losses",
+         "(None, False, None, True, 1001, [0])"},
+        {"say(packet(0, '\\x14\\0\\0\\3\\xe8')), frames(), [out1(3) for i in range(1498)].count(True), losses",
+         "(None, None, 1498, [0])"},
+        {"out1(4), losses, can_reconnect('net')", "(True, [0, 3], False)"},
+    });
+}
+
+TEST_F(Network, AFrameTakesWhatHasArrivedWithinItsBatch) {
+    ASSERT_EQ(Execute(R"(
+def flood(): say(''.join([packet(0, '\1' + chr(i)) for i in range(200) * 75])))"),
+              "");
+    // More than the limit for one message, and more than there is room for at once.
+    ExpectResults({
+        {"set_batch_size('net', 0, -1), flood(), frames(), flood(), frames(), heard",
+         "(None, None, None, None, None, [])"},
+        {"set_batch_size('net', 7, -1), pump(), heard", "(None, None, [0, 1, 2, 3, 4, 5, 6])"},
+        {"set_batch_size('net', 50000, -1), pump(), heard == range(200) * 150", "(None, None, True)"},
+    });
+}
+
+TEST_F(Network, ABadMessageHoldsUpNoOther) {
+    ASSERT_EQ(Execute(R"(
+regist_one_make('parser', 2, 'raises', (), lambda: 1 / 0, 0)
+say(''.join([packet(0, body) for body in ['\2', '\x63', '\1'] * 20 + ['\1z']]))
+pump())"),
+              "");
+    EXPECT_EQ(Evaluate("heard"), "[122]");
+}
+
+TEST_F(Network, AMessageLeavesWithItsFrame) {
+    // A server that answers acknowledges late, with its next answer.
+    EXPECT_EQ(Execute(R"(
+for i in range(40):
+    for j in range(2):
+        out1(i)
+        end_frame()
+        assert len(take()) == 4, (i, j)
+    say(packet(0, '\1a'))
+    pump())"),
+              "");
+}
+
+TEST_F(Network, TheLastMessageIsHeardWhileTheClientStillSends) {
+    EXPECT_EQ(
+        Evaluate(
+            R"(say(packet(0, '\1z')), hang_up(), [(out1(1), end_frame()) for i in 1, 2], frames(), heard, losses)"),
+        "(None, None, [(True, None), (True, None)], None, [122], [0])");
 }
 
 TEST_F(Network, CallbacksMayDoAnything) {
