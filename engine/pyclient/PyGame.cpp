@@ -152,6 +152,7 @@ static void CallRender(python::IPython *python, const char *function) {
 void PyGame::PostLogic() {
     utils::PerfScope<"ScriptUpdate"> scope;
     CallRender(python_, "post_logic");
+    if (python_) python_->FinishFrame();
 }
 
 void PyGame::PreWorldRender() {

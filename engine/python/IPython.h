@@ -20,6 +20,7 @@ namespace kivo::python {
 struct PluginEntry {
     int (*update)(int) = DoNothing;   // every frame
     int (*shutdown)(int) = DoNothing; // once, while the interpreter still runs
+    int (*finish)(int) = DoNothing;   // at every frame's end, when its scripts have run
 
     bool operator==(const PluginEntry &) const = default;
 
@@ -51,6 +52,8 @@ public:
     virtual bool Start(game::RecordMode mode, const char *scriptRoot) = 0;
     // Once a frame.
     virtual void Update() = 0;
+    // When all has happened in which the frame calls scripts.
+    virtual void FinishFrame() = 0;
 
     // 0: it ran. -1: it raised or could not be imported; -2: no such function; -3: bad arguments.
     virtual int CallModuleFunctionStrict(const char *module, const char *function, const char *resultFormat, void *out,

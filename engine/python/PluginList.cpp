@@ -30,6 +30,10 @@ void PluginList::Update() {
     for (size_t i = 0; i < entries_.size(); ++i) entries_[i].update(0);
 }
 
+void PluginList::FinishFrame() {
+    for (size_t i = 0; i < entries_.size(); ++i) entries_[i].finish(0);
+}
+
 void PluginList::ShutDown() {
     for (size_t i = 0; i < entries_.size(); ++i) entries_[i].shutdown(0);
 }

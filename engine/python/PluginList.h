@@ -18,6 +18,7 @@ public:
     // that fails.
     bool Add(game::ILibraryLoader &library, const char *name);
     void Update();
+    void FinishFrame();
     void ShutDown();
 
 private:

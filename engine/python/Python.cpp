@@ -120,6 +120,12 @@ void Python::Update() {
         if (g_interfaces.game) g_interfaces.game->PostError("SCRIPT ERROR");
 }
 
+void Python::FinishFrame() {
+    if (!isStarted_) return;
+    Scope scope(*this);
+    plugins_.FinishFrame();
+}
+
 // Plug-ins, errors, types
 
 bool Python::LoadPlugin(const char *name) {

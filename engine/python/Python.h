@@ -30,6 +30,7 @@ public:
 
     bool Start(game::RecordMode mode, const char *scriptRoot) override;
     void Update() override;
+    void FinishFrame() override;
 
     int CallModuleFunctionStrict(const char *module, const char *function, const char *resultFormat, void *out,
                                  const char *format, ...) override;

@@ -27,6 +27,12 @@ int OnFrame(int) {
     return 0;
 }
 
+// What the game's logic has sent does not wait for the next frame.
+int OnFrameEnd(int) {
+    NetworkLayer::Instance().FlushAllNetworks();
+    return 0;
+}
+
 // While the interpreter still runs: the layer holds script objects.
 int OnShutdown(int) {
     NetworkLayer::Instance().Shutdown();
@@ -44,7 +50,7 @@ IModule *GetModule() {
 python::PluginEntry *InitPlugin(game::PythonApiLookup) {
     RegisterNetworkModule();
     RegisterTimerModule();
-    static python::PluginEntry entry{OnFrame, OnShutdown};
+    static python::PluginEntry entry{OnFrame, OnShutdown, OnFrameEnd};
     return &entry;
 }
 

@@ -61,6 +61,10 @@ void NetworkLayer::UpdateAllNetworks() {
     network::AsyncSocket::Poll();
     for (auto &[name, client] : networks) client.StartReceive();
     for (auto &[name, client] : networks) client.ProcessPackets();
+    FlushAllNetworks();
+}
+
+void NetworkLayer::FlushAllNetworks() {
     for (auto &[name, client] : networks) client.FlushSend();
 }
 

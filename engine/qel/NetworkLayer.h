@@ -25,6 +25,7 @@ struct NetworkLayer {
     void Configure(const utils::XmlDoc &config);
     // Once a script update: all receive, then all deliver, then all send. Without traffic it allocates nothing.
     void UpdateAllNetworks();
+    void FlushAllNetworks();
     void Shutdown();
 
     network::NetClient *FindNetwork(std::string_view name);

@@ -9,10 +9,11 @@ using namespace kivo::tests;
 
 namespace {
 
-int updates = 0;
+int updates = 0, ends = 0;
 
 python::PluginEntry *InitCounting(game::PythonApiLookup find) {
-    static python::PluginEntry entry = {[](int) { return ++updates; }, [](int) { return 0; }};
+    static python::PluginEntry entry = {[](int) { return ++updates; }, [](int) { return 0; },
+                                        [](int) { return ++ends; }};
     auto *api = static_cast<const python_api_2_1 *>(find("PythonApi2.1"));
     if (!api || find("PythonApi3.0") || find("PythonApi2.0") != api) return nullptr;
     PyMethodDef none[] = {{}};
@@ -45,6 +46,9 @@ TEST(Plugin, LoadsFromScriptsByItsFileName) {
     EXPECT_TRUE(log.Has("Plugin (refusing.dll) has not been initialized!"));
     host.python.Update();
     EXPECT_EQ(updates, 1); // loaded twice, called once a frame
+    EXPECT_EQ(ends, 0);
+    host.python.FinishFrame();
+    EXPECT_EQ(ends, 1);
 
     // A library that is no plug-in is the engine's all the same.
     EXPECT_NE(libraries.Load("plain.dll", false), nullptr);
