@@ -12,8 +12,12 @@ namespace kivo::common {
 
 namespace {
 
-// A client that reads too slowly, or sends a line longer than this, is dropped.
+// What is sent goes out between frames, and one frame may write much. So a client is dropped when it has taken nothing
+// for a while and this many bytes wait for it, or sends a line as long.
 constexpr size_t kQueueLimit = 1 << 20;
+constexpr double kPatienceMs = 1000;
+// In any case, for a script may print for ever.
+constexpr size_t kHighestQueue = 64 << 20;
 
 } // namespace
 
@@ -37,7 +41,7 @@ void LogSocket::Close() {
 void LogSocket::Write(int, std::string_view prefix, std::string_view text) {
     std::lock_guard lock(outgoingLock_);
     if (clientState_ != Client::Connected) return;
-    if (link_.outgoing.Size() + prefix.size() + text.size() >= kQueueLimit) {
+    if (link_.outgoing.Size() + prefix.size() + text.size() >= kHighestQueue) {
         clientState_ = Client::TooSlow;
         return;
     }
@@ -66,6 +70,7 @@ void LogSocket::Poll() {
 
 void LogSocket::AcceptClient() {
     if (!link_.Accept()) return;
+    lastTakenMs_ = sys::GetTimeMs();
     std::lock_guard lock(outgoingLock_);
     clientState_ = Client::Connected;
 }
@@ -95,9 +100,12 @@ void LogSocket::HandOverLine() {
 
 void LogSocket::Send() {
     std::unique_lock lock(outgoingLock_);
+    const size_t waiting = link_.outgoing.Size();
     const bool lost = clientState_ == Client::TooSlow || (link_.HasTool() && link_.Send() != 0);
+    const size_t left = link_.outgoing.Size();
     lock.unlock();
-    if (lost) Disconnect();
+    if (left < waiting || left < kQueueLimit) lastTakenMs_ = sys::GetTimeMs();
+    if (lost || sys::GetTimeMs() - lastTakenMs_ > kPatienceMs) Disconnect();
 }
 
 void LogSocket::Disconnect() {

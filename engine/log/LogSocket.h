@@ -33,6 +33,7 @@ private:
     int port_ = 0;
     int syncSpanMs_ = 1000;
     double lastPollMs_ = -1;
+    double lastTakenMs_ = 0; // when the client took something, or had not much to take
 
     ToolLink link_;
     // Between the threads that log and the one that polls: guards the link's outgoing queue and the state.

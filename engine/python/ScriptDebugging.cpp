@@ -35,7 +35,8 @@ void ScriptDebugging::RunInput() {
         }
         const ScriptCall call;
         PyObject *names = PyModule_GetDict(PyImport_AddModule("__main__"));
-        if (!Ref::Take(PyRun_String(line.c_str() + 1, Py_file_input, names, names))) CheckScriptError();
+        PyCompilerFlags flags{PyCF_SOURCE_IS_UTF8}; // for its u"..."
+        if (!Ref::Take(PyRun_StringFlags(line.c_str() + 1, Py_file_input, names, names, &flags))) CheckScriptError();
     }
 }
 

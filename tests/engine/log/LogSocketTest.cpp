@@ -103,12 +103,32 @@ TEST_F(LogSocketTest, AfterOneClientComesTheNext) {
 
 TEST_F(LogSocketTest, AClientThatNeverReadsIsDropped) {
     Connect();
-    std::string text(100000, 'x');
-    for (int i = 0; i < 200; ++i) {
-        output.Write(0, {}, text);
-        if (i % 10 == 0) Poll();
+    const std::string text(100000, 'x');
+    for (int i = 0; i < 200; ++i) output.Write(0, {}, text);
+    const auto begin = std::chrono::steady_clock::now();
+    while (std::chrono::steady_clock::now() - begin < std::chrono::milliseconds(1500)) Poll();
+    EXPECT_TRUE(IsDropped());
+}
+
+TEST_F(LogSocketTest, AllThatOneFrameWritesArrives) {
+    Connect();
+    const std::string line(99, 'x');
+    constexpr size_t count = 100000;
+    for (size_t i = 0; i < count; ++i) output.Write(0, {}, line);
+    std::vector<char> buffer(1 << 20);
+    size_t received = 0;
+    for (int news = 1; received < count * 100 && news > 0; received += size_t(std::max(0, news))) {
+        output.Flush();
+        news = sys::Recv(client, buffer.data(), buffer.size());
     }
-    Poll(2);
+    EXPECT_EQ(received, count * 100);
+}
+
+TEST_F(LogSocketTest, NobodyKeepsWhatIsWrittenForEver) {
+    Connect();
+    const std::string text(1 << 20, 'x');
+    for (int i = 0; i < 100; ++i) output.Write(0, {}, text);
+    Poll();
     EXPECT_TRUE(IsDropped());
 }
 

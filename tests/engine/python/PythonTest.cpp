@@ -253,9 +253,11 @@ TEST_F(PythonTest, DebugInput) {
     python.AddDebugInput("say hello");
     python.AddDebugInput("");
     python.AddDebugInput("$import game; game.calls.append('ran')");
+    python.AddDebugInput("$game.calls.append(u'ä中')");
+    python.AddDebugInput("$game.calls.append('ä')\r");
     python.AddDebugInput("$raise ValueError('typed')");
     python.Update();
-    EXPECT_EQ(Evaluate("game.calls"), "[('say hello',), 'ran']");
+    EXPECT_EQ(Evaluate("game.calls"), R"([('say hello',), 'ran', u'\xe4\u4e2d', '\xc3\xa4'])");
     EXPECT_TRUE(log.Has(">>>> say hello"));
     EXPECT_TRUE(log.Has("ValueError: typed"));
 }
