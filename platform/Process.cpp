@@ -92,6 +92,11 @@ void EndProcessAfter(unsigned seconds) {
     alarm(seconds);
 }
 
+static bool s_isForkedCopy = false;
+[[maybe_unused]] static const int s_followsForks = pthread_atfork(nullptr, nullptr, [] { s_isForkedCopy = true; });
+
+bool IsForkedCopy() { return s_isForkedCopy; }
+
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }
 

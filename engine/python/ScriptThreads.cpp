@@ -1,7 +1,9 @@
 #include "engine/python/ScriptThreads.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/script/Errors.h"
 #include "engine/script/Ref.h"
+#include "platform/Process.h"
 #include "platform/Signals.h"
 
 #include <algorithm>
@@ -32,6 +34,7 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     const long id = _PyThreadState_Current->thread_id;
     threads.push_back({id, FindAwaited(function)});
     PyObject *result = PyObject_Call(function, arguments, keywords);
+    if (platform::IsForkedCopy()) EndForkedCopy(CheckScriptError());
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
     return result;
 }
@@ -127,5 +130,10 @@ void EndThreads() {
 }
 
 bool HasThreads() { return !threads.empty(); }
+
+void EndForkedCopy(int exitCode) {
+    std::fflush(nullptr); // what the script has written
+    platform::EndProcess(exitCode);
+}
 
 } // namespace kivo::python

@@ -18,4 +18,8 @@ void EndThreads();
 // Whether some are left. One that waits for something that never comes does not hear that it is to end.
 bool HasThreads();
 
+// A copy of the process that a script has forked off ends where its script does. Nothing of the engine is shut down in
+// it, for that would wait for threads that it does not have.
+[[noreturn]] void EndForkedCopy(int exitCode);
+
 } // namespace kivo::python

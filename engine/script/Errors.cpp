@@ -51,12 +51,15 @@ bool TakeSystemExit() {
     if (!PyErr_ExceptionMatches(PyExc_SystemExit)) return false;
     const Exception exit = Exception::Fetch();
     const Ref reason = Ref::Take(PyObject_GetAttrString(exit.value.Get(), "code"));
-    if (reason && reason.Get() != Py_None && !PyInt_Check(reason.Get()) && !PyLong_Check(reason.Get())) {
+    const bool isNumber = reason && (PyInt_Check(reason.Get()) || PyLong_Check(reason.Get()));
+    int code = isNumber ? int(PyInt_AsLong(reason.Get())) : 0;
+    if (reason && reason.Get() != Py_None && !isNumber) {
         PyObject *out = GetSystemObject("stderr");
         if (out && PyFile_WriteObject(reason.Get(), out, Py_PRINT_RAW) == 0) PySys_WriteStderr("\n");
+        code = 1;
     }
     PyErr_Clear();
-    if (g_hostHooks.exit) g_hostHooks.exit();
+    if (g_hostHooks.exit) g_hostHooks.exit(code);
     return true;
 }
 

@@ -6,8 +6,8 @@ namespace kivo::python {
 
 // What the binding layer asks of the script host, which fills it in. Bindings work without either.
 struct HostHooks {
-    // A script has raised SystemExit.
-    void (*exit)() = nullptr;
+    // A script has raised SystemExit, with this code for whoever started the process.
+    void (*exit)(int code) = nullptr;
     // A call from the engine into scripts begins, and ends: see ScriptCall.
     void (*beginCall)() = nullptr;
     void (*endCall)() = nullptr;

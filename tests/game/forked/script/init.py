@@ -1,0 +1,55 @@
+# Work is done aside in copies of the process. Each ends with its script, however that ends, and the game goes on.
+# (`threading` keeps the exit code of a thread to itself.)
+import os
+import sys
+import threading
+
+import game3d
+import render
+
+notes = open("notes.txt", "w")
+
+
+def init(argument):
+    pass
+
+
+def start():
+    render.logic = work
+
+
+def leave(name):
+    notes.write(name + "\n")
+    sys.exit(3)
+
+
+def fail(name):
+    notes.write(name + "\n")
+    raise ValueError(name)
+
+
+def just_return(name):
+    notes.write(name + "\n")
+
+
+def fork(where, function):
+    copy = os.fork()
+    if not copy:
+        return function(where + " " + function.__name__)
+    print where, function.__name__, os.waitpid(copy, 0)[1] >> 8
+
+
+def work():
+    render.logic = None
+    step = iter([leave, fail, just_return])
+
+    def fork_next():
+        for function in step:
+            game3d.delay_exec(0, fork_next)
+            return fork("later", function)
+        thread = threading.Thread(target=fork, args=("thread", leave))
+        thread.start()
+        thread.join()
+        sys.exit(fork("frame", leave))
+
+    fork_next()
