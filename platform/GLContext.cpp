@@ -175,7 +175,13 @@ bool GLContext::FitToWindow() {
     return fits;
 }
 
-bool GLContext::SwapBuffers() { return surface_ && eglSwapBuffers(Display(), surface_); }
+// Off the screen there is nothing to swap. The driver would then keep one picture's commands behind the other's.
+bool GLContext::SwapBuffers() {
+    static const auto flush = reinterpret_cast<void (*)()>(GetFunction("glFlush"));
+    const bool isOffscreen = bufferSize_ != Size{};
+    if (isOffscreen && flush) flush();
+    return surface_ && eglSwapBuffers(Display(), surface_);
+}
 
 bool GLContext::SetSwapInterval(int refreshes) { return surface_ && eglSwapInterval(Display(), refreshes); }
 
