@@ -14,8 +14,9 @@ using python::Ref;
 
 namespace {
 
-constexpr size_t kLongestHeader = 8;     // bytes before a packet's body
-constexpr size_t kReceiveRoom = 65536;   // bytes, at least: a frame's small packets come with one call of the system
+constexpr size_t kLongestHeader = 8;   // bytes before a packet's body
+constexpr size_t kReceiveRoom = 65536; // bytes, at least: a frame's small packets come with one call of the system
+constexpr size_t kKeptLimit = 1000;
 constexpr int32_t kConfirmInterval = 10; // of the server's packets
 
 // The operators' tools look for these words in the log, in this encoding.
@@ -79,7 +80,7 @@ bool NetClient::StartConnect(const char *host, const char *port) {
     if (mode_ != NetMode::Stopped) return false;
     SetNetMode(NetMode::Starting);
     isLossTold_ = false;
-    toldRaised_.Clear();
+    told_.Clear();
     resending_ = {.awaitsScript = canReconnect_}; // a new session cannot be taken up yet
     socket_.Connect(host, port);
     return true;
@@ -131,6 +132,13 @@ bool NetClient::HasWaiting() const {
     return !session_.kept.empty() && session_.kept.back().serializeId > resending_.lastSentId;
 }
 
+// A connected server that confirms nothing loses the session when too much is kept. One that could not have confirmed
+// it yet does not: then nothing more is kept.
+bool NetClient::MayEndSession() const {
+    const bool owes = !session_.kept.empty() && session_.kept.front().serializeId <= resending_.owedId;
+    return socket_.IsConnected() && !resending_.awaitsScript && !owes;
+}
+
 NetClient::SendMode NetClient::GetSendMode(uint16_t id) const {
     const Protocol *protocol = parser_->FindCall(id);
     const bool isAlwaysSent = protocol && protocol->isAlwaysSent;
@@ -165,11 +173,11 @@ bool NetClient::SendProtocol(uint16_t id, PyObject *arguments) {
 }
 
 bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
-    // A server that confirms nothing loses the session. Where none could have, the script is told.
-    const bool mayEnd = socket_.IsConnected() && !resending_.awaitsScript;
+    const bool mayEnd = MayEndSession();
     if (mode.keeps && !mayEnd && session_.kept.size() >= kKeptLimit) {
-        socket_.NetLog("[NET_ERROR]:NC, too many kept packets, name=%s, size=%d", socket_.GetName(),
-                       int(session_.kept.size()));
+        if (told_.Add("too many kept packets"))
+            socket_.NetLog("[NET_ERROR]:NC, too many kept packets, name=%s, size=%d", socket_.GetName(),
+                           int(session_.kept.size()));
         return false;
     }
     const int32_t id = mode.keeps ? session_.nextSerializeId : 0;
@@ -180,7 +188,7 @@ bool NetClient::SendPayload(SendMode mode, const std::string &payload) {
     if (g_netDebug)
         socket_.NetLog("[NET_DEBUG]:NC, %s, name=%s, size=%d, serialize_id=%d", Gbk("已缓存协议条数").c_str(),
                        socket_.GetName(), int(session_.kept.size()), id);
-    if (mayEnd && session_.kept.size() >= resending_.limit) {
+    if (mayEnd && session_.kept.size() >= kKeptLimit) {
         ResetConnection();
         Disconnect(DisconnectReason::ProtoBufferFull);
     }
@@ -218,9 +226,8 @@ bool NetClient::SendPacket(int32_t serializeId, const std::string &payload) {
 void NetClient::SendAllSaveProtocols() {
     socket_.NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", socket_.GetName(),
                    int(session_.kept.size()));
-    // After a long time without a connection the server needs a moment to confirm them.
     if (std::exchange(resending_.awaitsScript, false) && session_.kept.size() > kKeptLimit / 2)
-        resending_.limit += kKeptLimit / 2;
+        resending_.owedId = session_.kept.back().serializeId;
     SendKept(0);
 }
 
@@ -325,7 +332,7 @@ void NetClient::Deliver(std::span<uint8_t> body) {
     const Protocol &protocol = *message->protocol;
     if (serverConfirmId_ && protocol.id == serverConfirmId_) return HandleServerConfirm(message->arguments.Get());
     if (protocol.Call(message->arguments.Get())) return;
-    if (toldRaised_.Add(protocol.name))
+    if (told_.Add(protocol.name))
         socket_.NetLog("[NET_ERROR]:NC, DoProtocolCallback fail, name=%s, proto_name=%s, proto_id=%d",
                        socket_.GetName(), protocol.name.c_str(), protocol.id);
     CheckScriptError();

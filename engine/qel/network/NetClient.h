@@ -65,12 +65,11 @@ private:
         bool sends;
         bool keeps;
     };
-    static constexpr size_t kKeptLimit = 1000; // packets
     // How the kept packets have fared on the connection that it has.
     struct Resending {
         int32_t lastSentId = 0;    // all up to this one have gone out
         bool awaitsScript = false; // only the script knows when the server has logged a reconnected client in
-        size_t limit = kKeptLimit; // so many without a confirmation end the session
+        int32_t owedId = 0;        // all up to this one were too many to expect a confirmation at once
     };
     struct KeptPacket {
         int32_t serializeId;
@@ -98,6 +97,7 @@ private:
 
     bool CanSend() const { return socket_.IsConnected() && isEncrypted_; }
     bool HasWaiting() const;
+    bool MayEndSession() const;
     SendMode GetSendMode(uint16_t id) const;
     bool SendPayload(SendMode mode, const std::string &payload);
     bool FitsHeader(int32_t serializeId, size_t size) const;
@@ -126,8 +126,8 @@ private:
     bool keepsPackets_ = false;
     bool sendsPackets_ = false;
     bool canReconnect_ = false;
-    bool isLossTold_ = false;      // of the connection that it has, or had last
-    common::ToldLines toldRaised_; // the protocols whose handler has raised on it
+    bool isLossTold_ = false; // of the connection that it has, or had last
+    common::ToldLines told_;  // the same; for what may come back with every message
     Session session_;
     Resending resending_;
     common::Rc4 sendCipher_;

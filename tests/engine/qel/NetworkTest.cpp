@@ -277,9 +277,9 @@ TEST_F(Network, WhatCannotBeKeptIsRefused) {
         {"enable_save_proto('net', 1), hang_up(), frames(), losses, [out1(1) for i in range(1002)].index(False)",
          "(None, None, None, [0], 1000)"},
         {"log_in(reconnect), out1(1), send_all_save_protocols('net'), out1(2), len(packets()), losses",
-         "(None, False, None, True, 1001, [0])"},
-        {"say(packet(0, '\\x14\\0\\0\\3\\xe8')), frames(), [out1(3) for i in range(1498)].count(True), losses",
-         "(None, None, 1498, [0])"},
+         "(None, False, None, False, 1000, [0])"},
+        {"say(packet(0, '\\x14\\0\\0\\3\\xe8')), frames(), [out1(3) for i in range(999)].count(True), losses",
+         "(None, None, 999, [0])"},
         {"out1(4), losses, can_reconnect('net')", "(True, [0, 3], False)"},
     });
 }
