@@ -25,6 +25,7 @@ static void Mix(benchmark::State &state) {
         sounds.back()->Set3DAttributes(PlaceOf(i), {});
         sounds.back()->PlaySound();
     }
+    rig.audio.Update(); // the reverb waits for it
     int16_t samples[kFrames * 2];
     for (auto _ : state) rig.audio.GetFModSystem()->Render(samples);
 }

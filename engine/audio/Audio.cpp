@@ -61,6 +61,12 @@ void Audio::Update() {
     ledger_.BeginFrame();
     system_->Update();
     for (const auto &[key, project] : projects_) project->Update(system_->GetListener().position);
+    system_->EndFrame();
+}
+
+void Audio::EndFrame() {
+    const auto lock = Lock();
+    if (system_) system_->EndFrame();
 }
 
 void Audio::Prerelease() {
@@ -86,16 +92,7 @@ void Audio::Release() {
     system_.reset();
 }
 
-bool Audio::CanStartEvent(int priority) {
-    if (!system_) return false;
-    if (ledger_.GetPlayingCount() < channelBudget_) return true;
-    for (const auto &[key, project] : projects_)
-        for (const auto &event : project->GetEvents())
-            if (event->GetPriority() >= priority && event->IsPlaying()) return event->Stop();
-    return false;
-}
-
-bool Audio::HasChannelHeadroom() const { return system_ && channelBudget_ >= system_->GetChannelsPlaying() + 2; }
+bool Audio::CanStartEvent(int priority) const { return system_ && system_->HasChannelFor(priority); }
 
 sound::ChannelGroup *Audio::GetGroupByType(GroupType type) const {
     if (uint32_t(type) < typeGroups_.size()) return typeGroups_[size_t(type)];

@@ -28,6 +28,7 @@ public:
     bool Init(int maxSounds) override;
     bool IsInitialized() const override { return isInitialized_; }
     void Update() override;
+    void EndFrame() override;
     // The two steps of the end: while the interpreter still runs, and last of all.
     void Prerelease();
     void Release();
@@ -97,9 +98,8 @@ public:
     // For the objects that it has made.
     common::ScopedLock Lock() { return common::ScopedLock(lock_); }
     EventLedger &GetLedger() { return ledger_; }
-    // With the budget spent it stops the first event that is no more important.
-    bool CanStartEvent(int priority);
-    bool HasChannelHeadroom() const;
+    // Its start then takes the channel of the least important sound.
+    bool CanStartEvent(int priority) const;
     sound::ChannelGroup *GetGroupByType(GroupType type) const;
     sound::Cue *FindCue(const std::string &name) const { return events_ ? events_->FindCue(name) : nullptr; }
     void ReleaseSound(ISound &sound);

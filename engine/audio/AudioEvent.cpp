@@ -25,25 +25,20 @@ void AudioEvent::SetAutoRelease() {
 
 bool AudioEvent::Play(int priority, std::optional<float> volume) {
     EventLedger &ledger = service_.GetLedger();
-    if (priority < 0 && instance_) {
-        if (ledger.IsRepeat(hash_)) return false;
-        priority = GetPriority();
-    }
-    if (priority >= 0 && !service_.CanStartEvent(priority)) return false;
+    if (priority < 0 && instance_ && ledger.IsRepeat(hash_)) return false;
+    if (!service_.CanStartEvent(priority < 0 ? GetPriority() : priority)) return false;
     if (!instance_ && !GetResource()) return false;
 
     if (!instance_->IsPaused()) instance_->Stop();
     if (volume) SetVolume(*volume);
     if (instance_->Start() != sound::Result::Ok) return false;
     instance_->SetPaused(false);
-    ledger.CountPlaying();
     ledger.NotePlayed(hash_, fullName_);
     return true;
 }
 
 bool AudioEvent::GetResource() {
     constexpr const char *kWhere = "AudioEvent::GetResource";
-    if (!service_.HasChannelHeadroom()) return false;
     if (!instance_) {
         if (!Succeeds(kWhere, info_.Load(), GetName())) return false;
         CheckFModResult(kWhere, instance_.emplace(info_, oneShot_).Set3DAttributes(position_, velocity_), GetName());
@@ -53,10 +48,9 @@ bool AudioEvent::GetResource() {
 }
 
 bool AudioEvent::Stop() {
-    if (!instance_) return false;
+    const bool hadInstance = instance_.has_value();
     instance_.reset();
-    service_.GetLedger().CountStopped();
-    return true;
+    return hadInstance;
 }
 
 void AudioEvent::Pause() {
@@ -118,12 +112,11 @@ IEventProject *AudioEvent::GetProject() const { return &project_; }
 
 bool AudioEvent::Update(const sound::Vector &listener) {
     const bool isPlaying = IsPlaying();
-    if (isPlaying) service_.GetLedger().CountPlaying();
     if (autoRelease_ && !isPlaying) return false;
     if (!distanceCull_ || !Is3D()) return true;
     if (!(Distance(listener, position_) <= info_.GetData().distances.max))
         instance_.reset();
-    else if (!isPlaying && IsLooped())
+    else if (!isPlaying && IsLooped() && service_.CanStartEvent(GetPriority() + 1)) // else equals would take turns
         Play(kOwnPriority);
     return true;
 }

@@ -10,7 +10,6 @@ void EventLedger::BeginFrame() {
         windowFrame_ = 0;
     }
     ++windowFrame_;
-    playingCount_ = 0;
 }
 
 void EventLedger::LimitRepeats(bool enable, int windowFrames) {

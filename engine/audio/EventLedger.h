@@ -11,12 +11,8 @@ class EventLedger {
 public:
     static constexpr size_t kMostPaths = 100;
 
-    // Forgets who was counted, and after a window's last frame who has started.
+    // After a window's last frame it forgets who has started.
     void BeginFrame();
-
-    int GetPlayingCount() const { return playingCount_; }
-    void CountPlaying() { ++playingCount_; }
-    void CountStopped() { playingCount_ -= playingCount_ > 0; }
 
     void LimitRepeats(bool enable, int windowFrames);
     void NoteInstance(uint32_t key);
@@ -33,7 +29,6 @@ private:
         std::string name;
     };
 
-    int playingCount_ = 0;
     bool limitsRepeats_ = false;
     int windowFrames_ = 0, windowFrame_ = 0;
     std::vector<uint32_t> recent_;

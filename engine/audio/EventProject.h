@@ -28,7 +28,7 @@ public:
     platform::sound::Project &GetData() const { return project_; }
     const Events &GetEvents() const { return events_; } // in the order of their making
     void RemoveEvent(const AudioEvent &event);
-    // Hot, and allocates nothing: counts, culls, and releases what has played its one time.
+    // Hot, and allocates nothing: culls, and releases what has played its one time.
     void Update(const platform::sound::Vector &listener);
 
 private:

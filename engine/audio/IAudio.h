@@ -36,6 +36,9 @@ public:
     virtual bool IsInitialized() const = 0;
     // At least once a frame.
     virtual void Update() = 0;
+    // What scripts have started, paused and resumed since the last one is heard from here on, together. Update does it
+    // too.
+    virtual void EndFrame() = 0;
 
     // Sounds. None of these starts the sound. Flags are SoundFlag bits.
     virtual ISound *CreateSound(const char *path, uint32_t flags, GroupType group) = 0;

@@ -6,6 +6,8 @@
 namespace platform::sound {
 
 static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
+// A game that starts a song and then loads for seconds has it heard meanwhile.
+static constexpr std::chrono::milliseconds kLongestWait(100);
 
 void ChannelTable::Open(uint32_t reverb) {
     std::lock_guard lock(mutex_);
@@ -14,6 +16,7 @@ void ChannelTable::Open(uint32_t reverb) {
         alGenSources(1, &slot.source);
         if (slot.sound) Begin(slot);
     }
+    Settle();
 }
 
 void ChannelTable::Refuse() {
@@ -46,7 +49,10 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.sound = std::move(sound);
     slot.stream = std::move(stream);
     slot.playback = playback;
-    if (slot.stream) ++streamCount_;
+    slot.isHeld = IsHeld(playback);
+    slot.frame = JoinFrame();
+    slot.pace = {};
+    ++busyCount_;
     if (slot.source) Begin(slot);
 
     channel.table_ = this;
@@ -99,10 +105,15 @@ void ChannelTable::Free(Slot &slot) {
         alSourceRewind(slot.source);
         alSourcei(slot.source, AL_BUFFER, 0);
     }
-    if (slot.stream) --streamCount_;
+    if (slot.sound) --busyCount_;
     slot.stream.reset();
     slot.sound.reset();
     ++slot.generation;
+}
+
+bool ChannelTable::HasChannelFor(int priority) {
+    std::lock_guard lock(mutex_);
+    return std::ranges::any_of(slots_, [&](Slot &slot) { return !IsBusy(slot) || slot.playback.priority >= priority; });
 }
 
 int ChannelTable::CountPlaying() {
@@ -124,15 +135,17 @@ void ChannelTable::SetRolloff(float rolloff) {
 }
 
 void ChannelTable::ApplyLevels(Slot &slot) {
-    if (!slot.source) return;
     const Playback &playback = slot.playback;
+    if (const bool isHeld = IsHeld(playback); isHeld != slot.isHeld) {
+        slot.isHeld = isHeld;
+        slot.frame = JoinFrame();
+    }
+    if (!slot.source) return;
     float gain = playback.isMute ? 0 : Bound(playback.volume, 0, 1);
     for (const ChannelGroup *group = playback.group; group; group = group->parent_)
         gain *= group->isMute_ ? 0 : group->volume_;
     alSourcef(slot.source, AL_GAIN, gain);
-    alSourcef(slot.source, AL_PITCH, Bound(playback.pitch, kLowestPitch, kHighestPitch));
     alSourcef(slot.source, AL_ROLLOFF_FACTOR, rolloff_);
-    RunOrHold(slot);
 }
 
 // The mixer places no sound of two channels.
@@ -143,21 +156,73 @@ void ChannelTable::ApplyPlace(Slot &slot) {
     alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
 }
 
-void ChannelTable::RunOrHold(Slot &slot) {
-    bool isHeld = slot.playback.isPaused;
-    for (const ChannelGroup *group = slot.playback.group; group; group = group->parent_) isHeld |= group->isPaused_;
-    const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
-    const bool isReady = state == AL_PAUSED || (state == AL_INITIAL && (!slot.stream || slot.stream->IsPrimed()));
-    if (isHeld && state == AL_PLAYING) alSourcePause(slot.source);
-    if (!isHeld && isReady) alSourcePlay(slot.source);
+bool ChannelTable::IsHeld(const Playback &playback) {
+    bool isHeld = playback.isPaused;
+    for (const ChannelGroup *group = playback.group; group; group = group->parent_) isHeld |= group->isPaused_;
+    return isHeld;
+}
+
+uint64_t ChannelTable::JoinFrame() {
+    lastJoined_ = std::chrono::steady_clock::now();
+    isFrameOpen_ = true;
+    return frame_;
+}
+
+void ChannelTable::EndFrame() {
+    std::lock_guard lock(mutex_);
+    if (!isFrameOpen_) return;
+    CloseFrame();
+    Settle();
+}
+
+void ChannelTable::CloseFrame() {
+    ++frame_;
+    isFrameOpen_ = false;
+}
+
+// A stream that cannot be read has nothing to wait for.
+bool ChannelTable::IsReady(uint64_t frame) const {
+    return std::ranges::none_of(slots_, [&](const Slot &slot) {
+        return slot.frame == frame && slot.stream && !slot.isHeld && !slot.stream->IsPrimed() &&
+               !slot.stream->IsExhausted() && GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_INITIAL;
+    });
+}
+
+// What the frames that have ended left to do, as far as it is ready.
+void ChannelTable::Settle() {
+    const auto hold = mixer_.Hold();
+    KeepPace();
+    uint64_t asked = 0;
+    bool isReady = false;
+    for (Slot &slot : slots_) {
+        if (!slot.sound || !slot.source || slot.frame == frame_) continue;
+        const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
+        if (slot.isHeld && state == AL_PLAYING) alSourcePause(slot.source);
+        if (slot.isHeld || (state != AL_INITIAL && state != AL_PAUSED)) continue;
+        if (slot.frame != asked) isReady = IsReady(asked = slot.frame);
+        if (isReady) alSourcePlay(slot.source);
+    }
+}
+
+// While the mixer is held.
+void ChannelTable::KeepPace() {
+    const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
+    for (Slot &slot : slots_) {
+        if (!slot.sound || !slot.source) continue;
+        if (!slot.pace.IsExact() && GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING) slot.pace.Advance(passed);
+        const double ratio = double(slot.sound->rate) / Mixer::kRate;
+        if (slot.pace.Aim(ratio * Bound(slot.playback.pitch, kLowestPitch, kHighestPitch)))
+            alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));
+    }
 }
 
 void ChannelTable::EndWithRound(Slot &slot) {
     slot.playback.isOneShot = true;
-    if (slot.stream) slot.stream->EndWithRound(slot.source);
-    if (!slot.source) return;
-    if (!slot.stream) alSourcei(slot.source, AL_LOOPING, AL_FALSE);
-    RunOrHold(slot);
+    const auto hold = mixer_.Hold();
+    if (slot.stream)
+        slot.stream->EndWithRound(slot.source);
+    else if (slot.source)
+        alSourcei(slot.source, AL_LOOPING, AL_FALSE);
 }
 
 bool ChannelTable::StartFeeder() {
@@ -170,7 +235,7 @@ void ChannelTable::FeedUntil(std::stop_token stop) {
         wake_.notify_one();
     });
     while (!stop.stop_requested()) {
-        FeedStreams(stop);
+        KeepUp(stop);
         std::unique_lock lock(mutex_);
         wake_.wait(lock, [&] { return stop.stop_requested() || isFeedingDue_.exchange(false); });
     }
@@ -178,15 +243,17 @@ void ChannelTable::FeedUntil(std::stop_token stop) {
 
 // Without the lock the feeder may miss this call; the next one comes a block later.
 void ChannelTable::OnRendered() {
-    if (streamCount_ == 0) return;
+    if (busyCount_ == 0) return;
     isFeedingDue_ = true;
     wake_.notify_one();
 }
 
-// A block for each in turn, so that a new stream starves no other.
-void ChannelTable::FeedStreams(std::stop_token stop) {
+// A block for each stream in turn, so that a new one starves no other.
+void ChannelTable::KeepUp(std::stop_token stop) {
     std::unique_lock lock(mutex_);
+    if (isFrameOpen_ && std::chrono::steady_clock::now() - lastJoined_ > kLongestWait) CloseFrame();
     for (bool hasFed = true; hasFed && !stop.stop_requested();) {
+        Settle();
         hasFed = false;
         for (Slot &slot : slots_) hasFed |= FeedBlock(slot, lock);
     }
@@ -200,7 +267,6 @@ bool ChannelTable::FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock) {
     lock.lock();
     if (slot.stream != stream) return false;
     stream->Queue(slot.source);
-    RunOrHold(slot);
     return true;
 }
 

@@ -2,8 +2,10 @@
 
 #include "platform/Worker.h"
 #include "platform/sound/Channel.h"
+#include "platform/sound/Pace.h"
 #include "platform/sound/Sound.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 #include <vector>
@@ -15,6 +17,9 @@ class Stream;
 // The channels, each a source of the mixer, and the thread that decodes ahead for those that stream. Its lock is never
 // held while a file is read, and the audio thread never takes it. A channel's end is noticed by whoever asks next.
 // Until the mixer has started, a channel only remembers what it is to play, and how.
+//
+// What is started, held and let go within one frame of the game happens at one sample: it waits for the frame's end,
+// and then for the streams among it to have something to play.
 class ChannelTable {
 public:
     struct Slot {
@@ -24,9 +29,12 @@ public:
         SoundPtr sound; // none while the slot is free
         std::shared_ptr<Stream> stream;
         Playback playback;
+        bool isHeld = false;
+        uint64_t frame = 0; // the one in which it was last started, held or let go
+        Pace pace;
     };
 
-    ChannelTable(int count, const FileCallbacks &files) : files_(files), slots_(count) {}
+    ChannelTable(int count, const FileCallbacks &files, Mixer &mixer) : files_(files), mixer_(mixer), slots_(count) {}
     ~ChannelTable();
 
     // Makes the sources, once the mixer has started, and plays what has waited for them. reverb: its effect slot.
@@ -35,7 +43,11 @@ public:
     void Refuse();
     // With no channel free it takes the least important one, and of those the oldest.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
+    // Whether one is free, or plays something that is no more important.
+    bool HasChannelFor(int priority);
     int CountPlaying();
+    // Cheap when nothing has been started, held or let go.
+    void EndFrame();
     int GetCount() const { return int(slots_.size()); }
     void StopGroup(const ChannelGroup &group);
     void SetRolloff(float rolloff);
@@ -43,8 +55,8 @@ public:
     bool StartFeeder();
     // For the audio thread, which waits for nothing here: streams may have room again.
     void OnRendered();
-    // What the feeder does; without one, whoever renders calls it.
-    void FeedStreams(std::stop_token stop = {});
+    // What the feeder does once a block; without one, whoever renders calls it.
+    void KeepUp(std::stop_token stop = {});
 
     // Runs the action under the lock, if the channel still plays.
     bool Use(const Channel &channel, auto action) {
@@ -72,11 +84,17 @@ private:
     bool IsBusy(Slot &slot);
     Slot &Take();
     void Begin(Slot &slot);
-    void RunOrHold(Slot &slot);
+    static bool IsHeld(const Playback &playback);
+    uint64_t JoinFrame();
+    void CloseFrame();
+    bool IsReady(uint64_t frame) const;
+    void Settle();
+    void KeepPace();
     void FeedUntil(std::stop_token stop);
     bool FeedBlock(Slot &slot, std::unique_lock<std::mutex> &lock);
 
     const FileCallbacks files_;
+    Mixer &mixer_; // held with the lock, and never the other way round
     uint32_t reverb_ = 0;
     bool isRefused_ = false;
     std::mutex mutex_;
@@ -84,7 +102,12 @@ private:
     uint64_t startCount_ = 0;
     float rolloff_ = 1;
 
-    std::atomic<int> streamCount_ = 0;
+    uint64_t frame_ = 1;
+    bool isFrameOpen_ = false; // something waits for its end
+    std::chrono::steady_clock::time_point lastJoined_;
+    uint64_t pacedFrames_ = 0; // the mixer's
+
+    std::atomic<int> busyCount_ = 0;
     std::atomic<bool> isFeedingDue_ = false;
     std::condition_variable wake_;
     Worker feeder_;

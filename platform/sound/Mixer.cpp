@@ -85,10 +85,16 @@ void Mixer::Render(std::span<int16_t> samples) {
         if (isSuspended_ || !isStarted_)
             mixed.fill(0);
         else
-            alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(count / kChannels));
+            MixSources(std::span(mixed).first(count));
         PcmStream::MixAll(std::span(mixed).first(count));
         std::transform(mixed.begin(), mixed.begin() + count, &samples[at], ToSample);
     }
+}
+
+void Mixer::MixSources(std::span<float> mixed) {
+    std::lock_guard lock(mixing_);
+    alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(mixed.size() / kChannels));
+    mixedFrames_ += mixed.size() / kChannels;
 }
 
 SampleBuffer::~SampleBuffer() {

@@ -31,12 +31,18 @@ public:
     bool Start(int sourceCount);
     void SetListener(const Listener &listener);
     void SetSpace(const SpaceSettings &settings);
+    // While somebody has this nothing is mixed, so that all he does to the sources is heard from one sample on. The
+    // audio thread waits for him: it is for a few calls, and for no file.
+    std::unique_lock<std::mutex> Hold() { return std::unique_lock(mixing_); }
+    // Since the start, without the time in suspension. Ask while it is held.
+    uint64_t GetMixedFrames() const { return mixedFrames_; }
     // Time stands still for everything that plays, but for pushed streams.
     void SetSuspended(bool isSuspended) { isSuspended_ = isSuspended; }
     // Hot; for the audio thread.
     void Render(std::span<int16_t> samples);
 
 private:
+    void MixSources(std::span<float> mixed);
     void ApplyListener() const;
     void ApplySpace() const;
 
@@ -47,6 +53,8 @@ private:
     ALCcontext_struct *context_ = nullptr;
     std::atomic<bool> isStarted_ = false;
     std::atomic<bool> isSuspended_ = false;
+    std::mutex mixing_;
+    uint64_t mixedFrames_ = 0;
 };
 
 // The mixer's samples of one sound, or of one stretch of a stream. What is filled before the mixer has started is

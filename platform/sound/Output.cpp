@@ -11,6 +11,7 @@
 #include <bit>
 #include <chrono>
 #include <cstdlib>
+#include <string_view>
 #include <utility>
 
 namespace platform::sound {
@@ -40,16 +41,13 @@ Output::~Output() {
     CloseDriver();
 }
 
-static bool IsDriverNamed() {
-    const char *name = std::getenv("SDL_AUDIODRIVER");
-    return name && *name;
-}
-
 bool Output::Open() {
     CleanUpWithThread();
-    if (IsDriverNamed()) return OpenDriver();
+    const char *named = std::getenv("SDL_AUDIODRIVER");
+    if (named && *named) return OpenDriver();
     SilenceAlsa();
-    return OpenDriver() || OpenStandIn();
+    OpenDriver();
+    return true;
 }
 
 void Output::Start() {
@@ -74,19 +72,26 @@ void Output::BeginOpening() {
 void Output::TakeDefaultDevice() {
     CleanUpWithThread();
     if (device_) SDL_CloseAudioDevice(std::exchange(device_, 0));
-    unheard_ = Worker([this](std::stop_token stop) { PassTime(stop); });
-    if (!OpenDevice() && (IsDriverNamed() || !OpenDeviceOfStandIn())) return;
+    // Sounds wait for a device that comes soon, so that their beginnings are heard.
+    static constexpr std::chrono::milliseconds kPatience(250);
+    unheard_ = Worker([this](std::stop_token stop) {
+        if (SleepFor(kPatience, stop)) PassTime(stop);
+    });
+    const bool isOpen = OpenDevice();
     unheard_ = {};
-    SDL_PauseAudioDevice(device_, 0);
+    if (isOpen)
+        SDL_PauseAudioDevice(device_, 0);
+    else
+        unheard_ = Worker([this](std::stop_token stop) { PassTime(stop); });
 }
 
-// Sounds wait for a device that comes soon, so that their beginnings are heard.
 void Output::PassTime(std::stop_token stop) const {
     using namespace std::chrono;
-    constexpr auto kPatience = 250ms;
-    constexpr nanoseconds kBlock = nanoseconds(1s) * Mixer::kBlockFrames / Mixer::kRate;
+    using Frames = duration<int64_t, std::ratio<1, Mixer::kRate>>;
     std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;
-    for (auto time = steady_clock::now() + kPatience; SleepFor(time - steady_clock::now(), stop); time += kBlock)
+    const auto start = steady_clock::now();
+    for (Frames passed(0); SleepFor(start + duration_cast<nanoseconds>(passed) - steady_clock::now(), stop);
+         passed += Frames(Mixer::kBlockFrames))
         source_(samples);
 }
 
@@ -94,11 +99,6 @@ void Output::WaitForDevice() {
     Start();
     std::lock_guard lock(openerMutex_);
     opener_.Join();
-}
-
-bool Output::OpenDeviceOfStandIn() {
-    CloseDriver();
-    return OpenStandIn() && OpenDevice();
 }
 
 // One that cannot list its devices answers -1.
@@ -112,14 +112,15 @@ bool Output::OpenDriver() {
     return false;
 }
 
-bool Output::OpenStandIn() {
-    SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
-    isStandIn_ = OpenDriver();
-    SDL_ResetHint(SDL_HINT_AUDIODRIVER);
-    return isStandIn_;
+// SDL's driver that is heard nowhere, for whoever names it. It sleeps for whole milliseconds, so its time runs too
+// fast.
+static bool IsDummyDriver() {
+    const char *name = SDL_GetCurrentAudioDriver();
+    return name && std::string_view(name) == "dummy";
 }
 
 bool Output::OpenDevice() {
+    if (!hasDriver_ || IsDummyDriver()) return false;
     SDL_AudioSpec wanted{};
     wanted.freq = Mixer::kRate;
     wanted.format = AUDIO_S16SYS;
@@ -142,10 +143,10 @@ void Output::CloseDriver() {
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-// Without a sound card the driver may still be SDL's first choice: only the device tells.
+// Without a sound card SDL may still have a driver: only the device tells.
 bool Output::HasMicrophone() {
     WaitForDevice();
-    return device_ && !isStandIn_ && SDL_GetNumAudioDevices(SDL_TRUE) != 0;
+    return (device_ || IsDummyDriver()) && SDL_GetNumAudioDevices(SDL_TRUE) != 0;
 }
 
 bool Output::OpenMicrophone(RecordBuffer &buffer) {

@@ -14,8 +14,8 @@ namespace platform::sound {
 
 class RecordBuffer;
 
-// The way out: SDL's default device, in the mixer's rate and channels. Without a sound card SDL's dummy driver takes
-// its place, so that sounds still take their time; but a driver that SDL_AUDIODRIVER names is taken or nothing.
+// The way out: SDL's default device, in the mixer's rate and channels. Without a sound card a thread takes its place,
+// so that sounds still take their time; but a driver that SDL_AUDIODRIVER names is taken or nothing.
 class Output {
 public:
     static constexpr int kBufferCount = 2; // of the mixer's blocks, between it and the ear
@@ -31,12 +31,12 @@ public:
     // Takes the driver.
     bool Open();
     // Has the device opened by a thread of its own, and returns at once; it asks the source a hundred times a second.
-    // When it takes long to come, or there is none, time goes on unheard. Any thread.
+    // When it takes long to come, or there is none, time goes on unheard, and as fast. Any thread.
     void Start();
     // Once a frame: when devices have come or gone, output goes on at the default one.
     void FollowDevices();
 
-    // The way in, through the same driver: its default microphone. The stand-in has none. These wait for the device.
+    // The way in, through the same driver: its default microphone. These wait for the device.
     bool HasMicrophone();
     bool OpenMicrophone(RecordBuffer &buffer);
     void CloseMicrophone();
@@ -44,9 +44,7 @@ public:
 
 private:
     bool OpenDriver();
-    bool OpenStandIn();
     bool OpenDevice();
-    bool OpenDeviceOfStandIn();
     void CloseDriver();
     void BeginOpening();
     void TakeDefaultDevice();
@@ -57,7 +55,7 @@ private:
     const Source source_;
     uint32_t device_ = 0;
     std::atomic<uint32_t> microphone_ = 0;
-    bool hasDriver_ = false, isStandIn_ = false;
+    bool hasDriver_ = false;
     std::atomic<bool> haveDevicesChanged_ = false;
 
     std::mutex openerMutex_; // for the opener, which never takes it; while it works, all of the above is its own

@@ -55,6 +55,7 @@ void Stream::EndWithRound(uint32_t source) {
     if (++kept == queued_) return;
 
     // Blocks that wait cannot be taken back one by one: the queue is laid anew, and goes on where it was.
+    const bool isPlaying = GetSourceInt(source, AL_SOURCE_STATE) == AL_PLAYING;
     alSourcePause(source);
     const ALint offset = GetSourceInt(source, AL_SAMPLE_OFFSET);
     alSourceRewind(source);
@@ -64,6 +65,7 @@ void Stream::EndWithRound(uint32_t source) {
         alSourceQueueBuffers(source, 1, &id);
     }
     alSourcei(source, AL_SAMPLE_OFFSET, offset);
+    if (isPlaying) alSourcePlay(source);
 }
 
 } // namespace platform::sound

@@ -21,7 +21,7 @@ public:
     // Reads the file: the next block, which Queue then hands to the source.
     void Decode();
     void Queue(uint32_t source);
-    // No more rounds after the one that is being heard. Leaves the source to be started again if it had the next one.
+    // No more rounds after the one that is being heard. While the mixer is held, or a block of it is lost.
     void EndWithRound(uint32_t source);
 
     bool IsEmpty() const { return queued_ == 0; }

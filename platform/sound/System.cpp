@@ -18,7 +18,7 @@ Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system)
     const int count = std::min(setup.channelCount, kMostChannels);
     std::unique_ptr<System> made(new System(setup.files));
     if (!made->mixer_.Open()) return Result::Output;
-    made->channels_ = std::make_unique<ChannelTable>(count, setup.files);
+    made->channels_ = std::make_unique<ChannelTable>(count, setup.files, made->mixer_);
 
     if (setup.hasOutput) {
         made->output_ = std::make_unique<Output>([self = made.get()](std::span<int16_t> samples) {
@@ -55,10 +55,13 @@ void System::Update() {
     channels_->CountPlaying(); // those that have ended let go of their sounds and files
 }
 
+void System::EndFrame() { channels_->EndFrame(); }
+
 void System::Render(std::span<int16_t> samples) {
     constexpr size_t kBlock = Mixer::kBlockFrames * Mixer::kChannels;
+    channels_->EndFrame();
     for (size_t at = 0; at < samples.size(); at += kBlock) {
-        channels_->FeedStreams();
+        channels_->KeepUp();
         mixer_.Render(samples.subspan(at, std::min(kBlock, samples.size() - at)));
     }
 }
@@ -80,6 +83,7 @@ Result System::PlaySound(SoundPtr sound, const Playback &playback, Channel &chan
     return sound ? channels_->Play(std::move(sound), playback, channel) : Result::InvalidParameter;
 }
 
+bool System::HasChannelFor(int priority) const { return channels_->HasChannelFor(priority); }
 int System::GetChannelsPlaying() const { return channels_->CountPlaying(); }
 
 ChannelGroup &System::CreateChannelGroup(const ChannelGroup *parent, bool hasReverb) {

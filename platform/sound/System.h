@@ -31,6 +31,9 @@ public:
 
     // Once a frame.
     void Update();
+    // What has been started, held and let go since the last one is heard from here on, together. While this does not
+    // come it waits for a tenth of a second.
+    void EndFrame();
     // Without an output: the next samples, in the mixer's rate and channels.
     void Render(std::span<int16_t> samples);
     void SetMixerSuspended(bool isSuspended) { mixer_.SetSuspended(isSuspended); }
@@ -45,6 +48,8 @@ public:
     Result CreateSound(std::span<const std::byte> samples, Format format, SoundPtr &sound);
     // The channel keeps the sound.
     Result PlaySound(SoundPtr sound, const Playback &playback, Channel &channel);
+    // Whether a channel is free, or plays something that is no more important.
+    bool HasChannelFor(int priority) const;
     int GetChannelsPlaying() const;
     // Reverbs colour only the channels of a group that has them.
     ChannelGroup &CreateChannelGroup(const ChannelGroup *parent, bool hasReverb);

@@ -180,6 +180,7 @@ public:
     bool Init(int) override { return isInitialized; }
     bool IsInitialized() const override { return isInitialized; }
     void Update() override {}
+    void EndFrame() override {}
 
     audio::ISound *CreateSound(const char *path, uint32_t flags, audio::GroupType group) override {
         FakeSound *sound = Make(sounds, "sound", path);

@@ -280,6 +280,7 @@ void CppGame::Tick(float milliseconds) {
     if (g_interfaces.driverService) g_interfaces.driverService->Update();
     UpdateModules(milliseconds);
     PostLogic();
+    if (g_interfaces.audio) g_interfaces.audio->EndFrame();
     physicsTime_ = float(FrameTimeControl::GetFrameTime());
     statistics_.CountLogicFrame();
     Mark(FrameStep::TickEnd);

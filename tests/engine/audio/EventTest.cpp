@@ -301,24 +301,38 @@ TEST_F(EventTest, ACulledLoopPlaysWithinItsRange) {
     EXPECT_NEAR(hearAt(100) / near, 0.5, 0.01); // no softer beyond the max
 }
 
-TEST_F(EventTest, TheBudgetAdmitsByPriority) {
-    // Only events that have an instance can fill the last channel. They keep it when their category is stopped.
+TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {
     std::vector<IAudioEvent *> events;
-    for (const char *name : {"vital", "hero/far/run", "vital"}) events.push_back(&Play(name));
-    EXPECT_FALSE(Make("vital").Play()); // no headroom
-    audio.StopGroup("Master");
-    audio.Update();
-    IAudioEvent &late = Play("vital");
-    audio.StopGroup("Master");
-    audio.Update();
-    events.push_back(&Play("vital"));
-    for (int i = 0; i < 3; ++i) EXPECT_TRUE(events[i]->Play());
+    auto playing = [&] {
+        std::string marks;
+        for (IAudioEvent *event : events) marks += event->IsPlaying() ? '+' : '-';
+        return marks;
+    };
+    for (const char *name : {"vital", "hero/far/run", "place/wind", "hero/far/run"}) events.push_back(&Play(name));
+    IAudioEvent &late = Make("vital");
+    events.push_back(&late);
+    EXPECT_TRUE(late.Play());
+    EXPECT_EQ(playing(), "+-+++");
+    IAudioEvent *once = nullptr;
+    EXPECT_TRUE(audio.PlayEvent("game/vital", 1, {}, &once));
+    events.push_back(once);
+    EXPECT_EQ(playing(), "+--+++");
 
-    EXPECT_FALSE(late.Play(129));
-    EXPECT_TRUE(events[1]->IsPlaying());
-    EXPECT_TRUE(late.Play(128));
-    EXPECT_FALSE(events[1]->IsPlaying());
-    EXPECT_TRUE(events[0]->IsPlaying() && late.IsPlaying());
+    EXPECT_FALSE(events[1]->Play(129));
+    EXPECT_TRUE(events[1]->SetParameter("speed", 2));
+    EXPECT_EQ(playing(), "+--+++");
+    EXPECT_TRUE(events[1]->Play(128));
+    EXPECT_EQ(playing(), "++--++");
+    // A loop that is kept playing waits for a channel that nobody as important has.
+    events[3]->SetDistanceCull(true);
+    IAudioEvent &fire = Make("place/fire");
+    fire.Set3DAttributes({}, {});
+    fire.SetDistanceCull(true);
+    audio.Update();
+    EXPECT_TRUE(playing() == "++--++" && !fire.IsPlaying());
+    events[1]->Stop();
+    audio.Update();
+    EXPECT_TRUE(playing() == "+---++" && fire.IsPlaying());
 }
 
 TEST_F(EventTest, RepeatsAreSuppressedWithinAWindow) {
@@ -342,7 +356,7 @@ TEST_F(EventTest, UpdateAllocatesNothing) {
     const size_t before = tests::heapCalls;
     for (int i = 0; i < 10; ++i) audio.Update();
     EXPECT_EQ(tests::heapCalls, before);
-    EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 3);
+    EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 4);
 }
 
 TEST_F(EventTest, TellsWhatPlaysAndWhatItHolds) {

@@ -8,6 +8,7 @@
 #include <sys/stat.h>
 
 #include <fstream>
+#include <random>
 #include <thread>
 
 namespace kivo::audio {
@@ -19,9 +20,11 @@ using tests::WavFile;
 
 class OutputTest : public testing::Test, public tests::AudioGround {
 protected:
-    void PlayToItsEnd(const char *path, uint32_t flags) {
-        ISound *sound = audio.CreateSound(path, flags, GroupType::Scene);
+    void PlayToItsEnd(const char *path, uint32_t flags) { PlayToItsEnd(path, flags, audio); }
+    static void PlayToItsEnd(const char *path, uint32_t flags, Audio &service) {
+        ISound *sound = service.CreateSound(path, flags, GroupType::Scene);
         EXPECT_TRUE(sound->PlaySound());
+        service.Update();
         EXPECT_TRUE(tests::Eventually([&] { return !sound->IsPlaying(); }));
         sound->Release();
     }
@@ -84,16 +87,62 @@ TEST_F(OutputTest, AFailedStartLeavesItAsItWas) {
 }
 
 TEST_F(OutputTest, WithoutASoundCardSoundsTakeTheirTimeQuietly) {
-    const SoundDriver driver(nullptr);
-    testing::internal::CaptureStderr();
-    const bool hasStarted = audio.Init(16);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
-    ASSERT_TRUE(hasStarted);
-    const bool isStandIn = SDL_GetCurrentAudioDriver() == std::string_view("dummy");
-    EXPECT_FALSE(isStandIn && audio.GetFModSystem()->HasRecordDriver());
     folder.Write("rest.wav", WavFile::Tone(500, 0.1, 0).Bytes());
-    PlayToItsEnd("rest.wav", kSound2D);
+    folder.Write("second.wav", WavFile::Tone(500, 1, 0).Bytes());
+    for (const char *name : {static_cast<const char *>(nullptr), "dummy"}) {
+        const SoundDriver driver(name);
+        Audio service;
+        testing::internal::CaptureStderr();
+        const bool hasStarted = service.Init(16);
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+        ASSERT_TRUE(hasStarted);
+        EXPECT_TRUE(SDL_GetCurrentAudioDriver() || !service.GetFModSystem()->HasRecordDriver());
+        PlayToItsEnd("rest.wav", kSound2D, service); // the device has come, or not
+        const auto start = std::chrono::steady_clock::now();
+        PlayToItsEnd("second.wav", kSound2D, service);
+        // The last block is mixed ahead.
+        EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(980));
+    }
     EXPECT_FALSE(log.Has("[WARNING]"));
+}
+
+TEST_F(OutputTest, WhatBeginsInOneFrameIsHeardInStep) {
+    const SoundDriver driver("disk");
+    ASSERT_TRUE(audio.Init(16));
+    // On the right two files cancel out while they are in step; the left tells that they are heard. The other channels
+    // add up to nothing, and take their time to decode.
+    std::minstd_rand random;
+    for (const char *name : {"noise.wav", "inverse.wav"}) {
+        random.seed(1);
+        const double sign = name[0] == 'n' ? 1 : -1;
+        double last = 0;
+        const auto wave = [&](double, int channel) {
+            if (channel == 0) return 0.03;
+            last = channel % 2 && channel > 1 ? -last : double(random() % 5000) / 32768;
+            return channel == 1 ? sign * last : last;
+        };
+        folder.Write(name, WavFile::Of(1, wave, 8, 44100).Bytes());
+    }
+    ASSERT_EQ(std::system("ffmpeg -v error -i noise.wav noise.flac -i inverse.wav -map 1 inverse.flac"), 0);
+    for (uint32_t flags : {uint32_t(kSoundStream), uint32_t(kSoundLooped)}) {
+        std::vector<common::Held<ISound>> layers;
+        for (int i = 0; i < 12; ++i)
+            layers.emplace_back(audio.CreateSound(i % 2 ? "inverse.flac" : "noise.flac", flags, GroupType::Scene));
+        for (int round = 0; round < 30; ++round) {
+            // Streams begin anew, and what lies in memory rests and goes on.
+            for (const auto &layer : layers)
+                if (flags == kSoundStream || round == 0) layer->PlaySound();
+            for (const auto &layer : layers) layer->SetPaused(false);
+            audio.Update();
+            std::this_thread::sleep_for(std::chrono::milliseconds(40));
+            for (const auto &layer : layers) layer->SetPaused(true);
+            audio.Update();
+        }
+    }
+    audio.Release();
+    const Heard heard = Heard::FromBytes(folder.Read("heard.raw"));
+    EXPECT_GT(heard.Left(), 0.3);
+    EXPECT_EQ(heard.Right(), 0);
 }
 
 TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {

@@ -151,6 +151,37 @@ TEST_F(SoundTest, AFrequencyReachesOnlyAChannelThatPlays) {
     EXPECT_EQ(sound->GetFrequency(), 22050);
 }
 
+TEST_F(SoundTest, ARoundKeepsItsLengthAtAnySpeed) {
+    struct Case {
+        int rate, frequency;
+        uint32_t flags;
+    };
+    for (auto [rate, frequency, flags] : {Case{48000, 48000, 0},
+                                          {44100, 44100, 0},
+                                          {44100, 44100, kSoundStream},
+                                          {32000, 32000, 0},
+                                          {8000, 8000, 0},
+                                          {96000, 96000, kSoundStream},
+                                          {44100, 43211, 0},
+                                          {48000, 100003, kSoundStream}}) {
+        SCOPED_TRACE(testing::Message() << rate << " Hz at " << frequency << ", " << flags);
+        WavFile click{rate, 1, std::vector<int16_t>(rate)};
+        std::fill_n(click.samples.begin() + rate / 2, rate / 1000, 10000);
+        const std::string name = std::to_string(rate) + ".wav";
+        folder.Write(name, click.Bytes());
+        const Held loop = Play(name.c_str(), flags | kSoundLooped);
+        loop->SetFrequency(float(frequency));
+        const double round = 48000.0 * rate / frequency;
+        const Heard heard = Hear(60);
+        const size_t last = size_t(heard.Frames() / round - 1), blur = 2 + 48000 / size_t(frequency);
+        for (size_t i : {size_t(0), last}) {
+            const auto due = size_t((double(i) + 0.5) * round);
+            const Heard before = heard.Part(due - 1000, due - blur), after = heard.Part(due + blur, due + 20);
+            EXPECT_TRUE(before.Peak() == 0 && after.Peak() > 0.2) << "round " << i;
+        }
+    }
+}
+
 TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
     std::vector<Held> sounds;
     auto playing = [&] {
