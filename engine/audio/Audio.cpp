@@ -2,10 +2,9 @@
 
 #include "engine/audio/CueMusic.h"
 #include "engine/audio/EventProject.h"
-#include "engine/audio/FModSound.h"
 #include "engine/audio/FileRecords.h"
-#include "engine/audio/ISound.h"
 #include "engine/audio/Reverb.h"
+#include "engine/audio/Sound.h"
 #include "engine/audio/record/VoiceRecorder.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/IUtils.h"
@@ -84,7 +83,7 @@ void Audio::Release() {
     cues_.clear();
     projects_.clear();
     // Sounds that are still held stay their holders', and are silent.
-    for (ISound *sound : liveSounds_) sound->Stop();
+    for (Sound *sound : liveSounds_) sound->Stop();
     for (const auto &[key, data] : soundData_) data->sound.reset();
     mainGroup_ = nullptr;
     typeGroups_ = {};
@@ -247,7 +246,7 @@ void Audio::ApplyMute(bool mute) {
     mainGroup_->SetMute(mute);
     events_->GetMusic().SetMute(mute);
     events_->GetMaster().SetMute(mute);
-    for (ISound *sound : liveSounds_) sound->SetMute(mute);
+    for (Sound *sound : liveSounds_) sound->SetMute(mute);
 }
 
 void Audio::SetPause(bool paused) {

@@ -2,6 +2,7 @@
 
 #include "engine/audio/EventLedger.h"
 #include "engine/audio/FModResult.h"
+#include "engine/audio/FModSound.h"
 #include "engine/audio/IAudio.h"
 #include "engine/common/CriticalSection.h"
 #include "engine/utils/ITimer.h"
@@ -13,6 +14,7 @@ namespace kivo::audio {
 class AudioEvent;
 class CueMusic;
 class EventProject;
+class Sound;
 
 // The audio service: owns the sound layer, and keeps what the engine has made over it. Audio.cpp has its life and the
 // global controls, AudioResources.cpp the sounds, projects and cues.
@@ -102,7 +104,7 @@ public:
     bool CanStartEvent(int priority) const;
     sound::ChannelGroup *GetGroupByType(GroupType type) const;
     sound::Cue *FindCue(const std::string &name) const { return events_ ? events_->FindCue(name) : nullptr; }
-    void ReleaseSound(ISound &sound);
+    void ReleaseSound(Sound &sound);
     void RemoveCue(const CueMusic &cue); // destroys it
 
 private:
@@ -113,7 +115,8 @@ private:
     bool Start();
     void ApplyMute(bool mute);
     sound::ChannelGroup *FindCategory(const char *where, const char *name) const;
-    FModSound *ShareData(const char *name, uint32_t flags, const std::function<sound::SoundPtr()> &load);
+    FModSound *ShareData(const char *name, uint32_t flags, const FileState &file,
+                         const std::function<sound::SoundPtr()> &load);
     EventProject *FindProjectForPath(const char *path, std::string &innerPath) const;
     AudioEvent *NewAudioEvent(const char *path, bool oneShot);
     CueMusic *ShareCue(const char *name);
@@ -132,8 +135,9 @@ private:
     sound::ChannelGroup *mainGroup_ = nullptr;
     std::array<sound::ChannelGroup *, kGroupTypeCount> typeGroups_{};
 
-    std::map<std::pair<int32_t, uint32_t>, std::unique_ptr<FModSound>> soundData_; // and by the flags of its mode
-    std::vector<ISound *> liveSounds_;
+    // And by the flags of its mode. Where a file has changed, what its old sounds hold comes first.
+    std::multimap<std::pair<int32_t, uint32_t>, std::unique_ptr<FModSound>> soundData_;
+    std::vector<Sound *> liveSounds_;
     Table<EventProject> projects_;
     Table<CueMusic> cues_;
     std::map<int32_t, CueMusic *> playingCues_; // those of which PlayCue holds a reference

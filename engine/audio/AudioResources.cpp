@@ -9,6 +9,7 @@
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IResFileSystem.h"
+#include "platform/Files.h"
 
 namespace kivo::audio {
 
@@ -36,15 +37,24 @@ static auto *Find(const Table &table, const typename Table::key_type &key) {
 // Sounds of one file that differ in these have data of their own.
 static constexpr uint32_t kModeFlags = kSoundLooped | kSoundStream | kSound3D;
 
-FModSound *Audio::ShareData(const char *name, uint32_t flags, const std::function<sound::SoundPtr()> &load) {
+static FileState LookAt(const char *name) {
+    const game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
+    if (!resources || !name) return std::nullopt;
+    const auto file = platform::InputFile::Open(platform::FindPathNoCase(resources->GetWritePath(name)));
+    return file ? FileState(file->GetIdentity()) : std::nullopt;
+}
+
+FModSound *Audio::ShareData(const char *name, uint32_t flags, const FileState &file,
+                            const std::function<sound::SoundPtr()> &load) {
     const auto lock = Lock();
     if (!system_ || !name) return nullptr;
     const std::pair key(KeyOf(name), flags & kModeFlags);
-    FModSound *data = Find(soundData_, key);
-    if (!data) {
+    const auto [first, behind] = soundData_.equal_range(key);
+    FModSound *data = first == behind ? nullptr : std::prev(behind)->second.get();
+    if (!data || (file && file != data->file)) {
         sound::SoundPtr loaded = load();
         if (!loaded) return nullptr;
-        data = (soundData_[key] = std::make_unique<FModSound>(std::move(loaded), flags)).get();
+        data = soundData_.emplace(key, std::make_unique<FModSound>(std::move(loaded), flags, file))->second.get();
         data->SetName(common::SharedString(name));
         data->SetNameKey(uint32_t(key.first));
     }
@@ -53,11 +63,11 @@ FModSound *Audio::ShareData(const char *name, uint32_t flags, const std::functio
 }
 
 FModSound *Audio::CreateFModSound(const char *path, uint32_t flags) {
-    return ShareData(path, flags, [&] {
+    return ShareData(path, flags, LookAt(path), [&] {
         if (flags & kSoundHardware) LogWarning("Sound %s is created in HARDWARE mode", path);
         const sound::SoundMode mode{.isLooped = (flags & kSoundLooped) != 0,
-                                    .isStreamed = (flags & kSoundStream) != 0,
-                                    .is3D = (flags & kSound3D) != 0};
+                                    .is3D = (flags & kSound3D) != 0,
+                                    .longestKept = flags & kSoundStream ? 0 : INFINITY};
         sound::SoundPtr loaded;
         if (!Succeeds("Audio::CreateFModSound", system_->CreateSound({path}, mode, loaded)))
             LogPrint(kNoteLevel, "FMOD error! fail to load %s", path);
@@ -66,7 +76,7 @@ FModSound *Audio::CreateFModSound(const char *path, uint32_t flags) {
 }
 
 ISound *Audio::InitFromRaw(const void *samples, const RawSoundInfo &info, GroupType group) {
-    FModSound *data = ShareData(info.name.c_str(), 0, [&] {
+    FModSound *data = ShareData(info.name.c_str(), 0, std::nullopt, [&] {
         const std::span bytes(static_cast<const std::byte *>(samples), samples ? info.length : 0);
         sound::SoundPtr made;
         if (system_->CreateSound(bytes, {info.sampleRate, info.channels}, made) != sound::Result::Ok)
@@ -85,11 +95,12 @@ ISound *Audio::CreateSound(const char *path, uint32_t flags, GroupType group) {
     return CreateSoundFromFModSound(CreateFModSound(path, flags), group);
 }
 
-void Audio::ReleaseSound(ISound &sound) {
+void Audio::ReleaseSound(Sound &sound) {
     const auto lock = Lock();
     sound.Stop();
     std::erase(liveSounds_, &sound);
-    const auto data = soundData_.find({int32_t(sound.GetKey()), sound.GetFlags() & kModeFlags});
+    auto data = soundData_.lower_bound({int32_t(sound.GetKey()), sound.GetFlags() & kModeFlags});
+    while (data->second.get() != &sound.GetData()) ++data;
     if (data->second->DecRef() == 0) soundData_.erase(data);
 }
 

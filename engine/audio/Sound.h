@@ -35,6 +35,8 @@ public:
     const char *GetName() const override { return data_.GetName().c_str(); }
     void SetMute(bool mute) override { channel_.SetMute(mute); }
 
+    const FModSound &GetData() const { return data_; }
+
 private:
     bool Is3D() const { return data_.flags & kSound3D; }
 

@@ -7,7 +7,9 @@ namespace platform::sound {
 Result Event::Load() {
     if (sound_ || IsSilent()) return Result::Ok;
     if (failure_ != Result::Ok) return Result::EventFailed;
-    const SoundMode mode{.isLooped = data_.isLooped, .isStreamed = isStreamed_, .is3D = data_.is3D};
+    // An event begins in mid-game, and a second of Ogg takes 3 ms to decode.
+    constexpr float kLongestKept = 3;
+    const SoundMode mode{.isLooped = data_.isLooped, .is3D = data_.is3D, .longestKept = isStreamed_ ? 0 : kLongestKept};
     return failure_ = system_.CreateSound(data_.file, mode, sound_);
 }
 

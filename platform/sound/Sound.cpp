@@ -34,15 +34,15 @@ uint32_t Sound::GetLength() const { return uint32_t(std::min(double(frameCount) 
 
 Result LoadSound(const FileCallbacks &callbacks, const FileSlice &file, SoundMode mode, SoundPtr &sound) {
     Decoder decoder(callbacks, mode.is3D, mode.isLooped);
-    if (Result result = decoder.Open(file, mode.isStreamed); result != Result::Ok) return result;
+    if (Result result = decoder.Open(file, std::isfinite(mode.longestKept)); result != Result::Ok) return result;
     auto made = std::make_shared<Sound>();
     made->mode = mode;
     made->rate = decoder.GetFormat().rate;
     made->frameCount = decoder.GetFrameCount();
     made->file = file;
     // What fits into a stream's queue gains nothing by being one.
-    const bool isShort = made->frameCount <= Stream::kQueueFrames;
-    if (!decoder.IsMidi() && (!mode.isStreamed || isShort))
+    const double longest = std::max(double(mode.longestKept) * made->rate, double(Stream::kQueueFrames));
+    if (!decoder.IsMidi() && double(made->frameCount) <= longest)
         if (Result result = DecodeWhole(decoder, *made); result != Result::Ok) return result;
     sound = std::move(made);
     return Result::Ok;

@@ -11,8 +11,9 @@ namespace platform::sound {
 
 struct SoundMode {
     bool isLooped = false;
-    bool isStreamed = false;
     bool is3D = false;
+    // Seconds that are kept in memory. What is longer is decoded while it plays.
+    float longestKept = INFINITY;
 };
 
 // What channels play, any number at once: samples in the mixer, or a file that each of them streams for itself. Made by

@@ -179,6 +179,17 @@ TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
     EXPECT_NEAR(Hear(1).Trimmed().Seconds(), 0.05, 0.001);
 }
 
+TEST_F(EventTest, ALongEventIsDecodedWhileItPlays) {
+    folder.Write("song.wav", WavFile::Tone(400, 4).Bytes());
+    folder.Write("songs.fev", EventProjectFile{"songs", {{"song", "song.wav"}}}.Bytes());
+    audio.LoadEvents("songs.fev");
+    EXPECT_TRUE(audio.PlayEvent("songs/song", 1, {}));
+    const Heard heard = Hear(5).Trimmed();
+    EXPECT_NEAR(heard.Seconds(), 4, 0.001);
+    EXPECT_NEAR(heard.Frequency(), 400, 1);
+    EXPECT_LT(audio.GetFModSystem()->GetMemorySize(), 48000u * 4); // what has waited, and not four times as much
+}
+
 TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
     IAudioEvent &missing = Make("bad/missing");
     missing.Set3DAttributes({}, {});

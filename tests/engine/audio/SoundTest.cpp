@@ -270,6 +270,21 @@ TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
     EXPECT_EQ(system.GetMemorySize(), 0u);
 }
 
+TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
+    folder.Write("take.wav", WavFile::Tone(300, 1).Bytes());
+    Held first = Make("take.wav");
+    folder.Write("take.wav", WavFile::Tone(700, 1).Bytes());
+    const Held second = Make("take.wav");
+    second->PlaySound();
+    EXPECT_NEAR(Hear(0.2).Frequency(), 700, 1);
+    second->Stop();
+    first->PlaySound(); // as it was when it was made
+    EXPECT_NEAR(Hear(0.2).Frequency(), 300, 1);
+    first.reset();
+    second->PlaySound();
+    EXPECT_NEAR(Hear(0.2).Frequency(), 700, 1);
+}
+
 TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {
     const Held loop = Make("tone.wav", kSoundLooped), once = Play("tone.wav");
     EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 1, 0.001);
