@@ -16,7 +16,6 @@ using common::LogError;
 
 namespace {
 
-constexpr float kShortestStep = 0.016f;
 constexpr int kPoolSize = 256; // what does not fit comes from the heap
 
 bool AreSizes(auto... sizes) { return ((sizes >= 0 && IsWithinLimits(sizes)) && ...); }
@@ -52,7 +51,6 @@ void ColSystem::Release() {
     if (ColObject::GetLiveCount() != 0) LogError("ColObject memory leaks!");
     while (!scenes_.empty()) scenes_.front()->Release();
     configuration_.reset();
-    gatheredTime_ = 0;
 }
 
 // --- Scenes
@@ -78,15 +76,15 @@ bool ColSystem::RemoveSceneCol(SceneCol &scene) {
 
 void ColSystem::StartSimulation(float seconds) {
     if (!thread_.IsRunning() || !AreSizes(seconds)) return;
-    gatheredTime_ += seconds;
-    if (thread_.IsPending() || gatheredTime_ < kShortestStep) return;
-    stepTime_ = std::exchange(gatheredTime_, 0);
-    for (SceneCol *scene : scenes_) scene->BeginStep();
-    thread_.Request();
+    for (SceneCol *scene : scenes_) scene->PassTime(seconds);
+    if (thread_.IsPending()) return;
+    bool isAnyDue = false;
+    for (SceneCol *scene : scenes_) isAnyDue |= scene->BeginStep();
+    if (isAnyDue) thread_.Request();
 }
 
 void ColSystem::SimulateScenes() {
-    for (SceneCol *scene : scenes_) scene->Step(stepTime_);
+    for (SceneCol *scene : scenes_) scene->Step();
 }
 
 void ColSystem::WaitSimulation() {

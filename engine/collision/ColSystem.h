@@ -70,8 +70,6 @@ private:
     std::unique_ptr<btCollisionConfiguration> configuration_;
     std::vector<SceneCol *> scenes_;
     PhysicsThread thread_;
-    float gatheredTime_ = 0; // seconds, for the next step
-    float stepTime_ = 0;     // of the step that runs
 };
 
 ColSystem &GetColSystem();

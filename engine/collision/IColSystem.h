@@ -27,9 +27,9 @@ class IVehicle;
 class IColSystem {
 public:
     // Physics may run on a thread of its own between two frames: it is started when a frame has been presented, and
-    // waited for before the next one thinks or draws. Off, the world's scenes step it themselves.
+    // waited for before the next one thinks or draws. Off, scenes step when they are updated.
     virtual bool IsPhysicsThreadEnabled() const = 0;
-    // Time is gathered until there are 16 ms of it.
+    // Steps what has been updated since the last time, and by these seconds all scenes that do not wait for that.
     virtual void StartSimulation(float seconds) = 0;
     // Also hands the step's poses, boxes and sounds over to the world.
     virtual void WaitSimulation() = 0;

@@ -46,7 +46,7 @@ void SceneCol::Release() {
     if (!GetColSystem().RemoveSceneCol(*this)) return;
     _object *wrapper = link_.Unretain();
     link_.Detach();
-    BeginStep();
+    commands_.BeginStep();
     commands_.Run(*this, 0);
     guests_.Dismiss();
     DestroyDebugDrawer();
@@ -156,18 +156,27 @@ void SceneCol::Explode(const Vector3 &center, float radius, float impulse) {
 
 void SceneCol::Update(float seconds) {
     if (!(seconds >= 0)) return;
-    GetColSystem().JoinStep();
+    AddTime(seconds);
+    if (GetColSystem().IsPhysicsThreadEnabled()) return;
     BeginStep();
-    Step(seconds);
+    Step();
     FinishStep();
 }
 
-void SceneCol::Step(float seconds) {
+bool SceneCol::BeginStep() {
+    if (!std::exchange(isDue_, false)) return false;
+    stepTime_ = std::min(std::exchange(addedTime_, 0), kLongestUpdate);
+    commands_.BeginStep();
+    return hasBegun_ = true;
+}
+
+void SceneCol::Step() {
+    if (!std::exchange(hasBegun_, false)) return;
     guests_.BeforeCommands();
-    commands_.Run(*this, seconds);
+    commands_.Run(*this, stepTime_);
     guests_.BeforeSimulation(*world_.getDispatcher());
     isSimulating_ = true;
-    world_.stepSimulation(std::min(seconds, kLongestUpdate), kMostSubsteps, kSubstep);
+    world_.stepSimulation(stepTime_, kMostSubsteps, kSubstep);
     isSimulating_ = false;
     guests_.AfterSimulation();
     hasResults_ = true;

@@ -21,11 +21,16 @@ class SceneCol final : public ISceneCol {
 public:
     SceneCol();
 
+    // The game's time, for the next step.
+    void PassTime(float seconds) {
+        if (!waitsForUpdates_ && seconds > 0) AddTime(seconds);
+    }
+
     // --- An update's three parts. Only the second may run on the physics thread, and it touches nothing of the world's
 
-    void BeginStep() { commands_.BeginStep(); }
-    void Step(float seconds);
-    // Nothing unless a step has run since the last time.
+    // False, and the other two do nothing, unless time has been added since the last step, be it none.
+    bool BeginStep();
+    void Step();
     void FinishStep();
 
     // --- For its objects and guests, who have joined the step
@@ -42,6 +47,7 @@ public:
     python::ScriptLink &GetScriptLink() override { return link_; }
     void VisitScripts(python::Visitor &visit) const override;
     void Update(float seconds) override;
+    void WaitForUpdates() override { waitsForUpdates_ = true; }
     void SetGravity(const Vector3 &gravity) override;
     Vector3 GetGravity() const override { return ToWorld(world_.getGravity()); }
 
@@ -74,6 +80,7 @@ public:
 
 private:
     ~SceneCol();
+    void AddTime(float seconds) { addedTime_ += seconds, isDue_ = true; }
     // False, with that error, inside the step; else the scene is the caller's.
     bool Claim(const char *error) const;
     bool ClaimForQuery() const;
@@ -87,7 +94,10 @@ private:
     CommandQueue commands_;
     Queries queries_{world_};
     std::atomic<bool> isSimulating_ = false;
-    bool hasResults_ = false;
+    bool waitsForUpdates_ = false;
+    bool isDue_ = false, hasBegun_ = false, hasResults_ = false;
+    float addedTime_ = 0; // seconds, for the next step
+    float stepTime_ = 0;  // of the step that has begun
 
     std::unique_ptr<ColDebugDraw> drawer_;
     bool isDrawing_ = false;

@@ -244,7 +244,7 @@ static void Mark(FrameStep step) {
     if (g_interfaces.perfSystem) g_interfaces.perfSystem->Mark(int(step), 0, u"");
 }
 
-// Null unless it has a thread; else scenes step it.
+// Null unless it has a thread; else scenes step with their updates.
 static collision::IColSystem *GetThreadedPhysics() {
     collision::IColSystem *physics = g_interfaces.collision;
     return physics && physics->IsPhysicsThreadEnabled() ? physics : nullptr;
@@ -255,9 +255,9 @@ static void WaitForPhysics() {
 }
 
 void CppGame::StartPhysics() {
-    const float milliseconds = std::exchange(physicsTime_, 0.f);
+    const float milliseconds = std::exchange(physicsTime_, -1.f);
     collision::IColSystem *physics = GetThreadedPhysics();
-    if (physics && milliseconds != 0) physics->StartSimulation(milliseconds / 1000);
+    if (physics && milliseconds >= 0) physics->StartSimulation(milliseconds / 1000);
 }
 
 void CppGame::FinishLastFrame() {

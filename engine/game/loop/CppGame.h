@@ -113,7 +113,7 @@ private:
     world2d::IWorld2D *world2d_ = nullptr;
     WorldClock worldClock_;
     double lastRender_ = -1; // ms; negative: none yet
-    float physicsTime_ = 0;  // ms; the newest logic frame's, until the physics thread has it
+    float physicsTime_ = -1; // ms; the newest logic frame's, until the physics thread has it
     FrameStatistics statistics_;
 
     std::mutex reportLock_;

@@ -33,9 +33,13 @@ detour::ISceneDetour *SceneGround::GetDetourScene(bool create) {
 
 collision::ISceneCol *SceneGround::GetColScene(bool create) {
     if (colScene_ || !create) return colScene_;
-    if (g_interfaces.collision) return colScene_ = g_interfaces.collision->CreateSceneCol();
-    common::LogWarning("IColSystem invalid, can't build collision detection for this scene");
-    return nullptr;
+    if (!g_interfaces.collision) {
+        common::LogWarning("IColSystem invalid, can't build collision detection for this scene");
+        return nullptr;
+    }
+    colScene_ = g_interfaces.collision->CreateSceneCol();
+    colScene_->WaitForUpdates();
+    return colScene_;
 }
 
 bool SceneGround::BuildColScene() {
@@ -57,7 +61,7 @@ void SceneGround::TriggerOpenModels(const AABB &box) {
 
 void SceneGround::Update(float milliseconds) {
     if (!openModels.IsEmpty()) openModels.CloseDue(scene_.GetClock());
-    if (colScene_ && !g_interfaces.collision->IsPhysicsThreadEnabled()) colScene_->Update(milliseconds * 0.001f);
+    if (colScene_) colScene_->Update(milliseconds * 0.001f);
 }
 
 void SceneGround::DrawDebug() {

@@ -44,6 +44,12 @@ protected:
         system.StartSimulation(milliseconds * 0.001f);
         system.WaitSimulation();
     }
+    // With the thread it runs when this returns.
+    void StartStep(collision::ISceneCol &stepped) {
+        if (!GetParam()) return;
+        stepped.Update(0.1f);
+        system.StartSimulation(0.1f);
+    }
     void Run(int frames) {
         while (frames-- > 0) Update(kFrame);
     }

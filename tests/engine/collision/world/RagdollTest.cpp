@@ -421,7 +421,7 @@ TEST_P(Ragdolls, ModelsAndScenesEndOrChangeAtAnyTime) {
     ModelSkeletal &doomed = AddLooseHero(), &moving = AddLooseHero();
     for (ModelSkeletal *hero : {&doomed, &moving}) {
         IRagdoll::Of(*hero)->StartRecord(10);
-        system.StartSimulation(1);
+        StartStep(*physics);
         IRagdoll::Of(*hero)->Explode({}, 50, 1);
     }
     SafeReleaseWithChildren(doomed);
@@ -434,12 +434,12 @@ TEST_P(Ragdolls, ModelsAndScenesEndOrChangeAtAnyTime) {
 
     other->RemoveObject(&moving);
     IRagdoll::Of(moving)->Explode({}, 50, 1);
-    system.StartSimulation(1);
+    StartStep(*otherPhysics);
     other->Release();
     IRagdoll::Of(moving)->SetGravityScale(2);
     scene->AddObject(&moving);
     EXPECT_EQ(physics->GetRigidBodyCount(), 2);
-    system.StartSimulation(1);
+    StartStep(*physics);
 }
 
 } // namespace

@@ -107,7 +107,7 @@ TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {
 }
 
 TEST_P(Vehicles, WheelsTheCarAndScenesEndInAnyOrder) {
-    system.StartSimulation(0.1f);
+    StartStep(*physics);
     SafeReleaseWithChildren(*wheels[0]);
     wheels[1]->GetSpaceNode()->RemoveFromParent();
     car->GetSpaceNode()->AddChild(wheels[1], true);
@@ -122,7 +122,7 @@ TEST_P(Vehicles, WheelsTheCarAndScenesEndInAnyOrder) {
     EXPECT_EQ(vehicle->GetNumWheels(), 0);
     vehicle->AddWheel(wheels[2], {}, kWheel);
     const std::weak_ptr<IVehicle> link = vehicle->GetWeakLink();
-    system.StartSimulation(0.1f);
+    StartStep(*other->GetColScene(false));
     other->Release();
     EXPECT_TRUE(link.expired());
     Run(1);
