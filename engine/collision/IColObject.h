@@ -3,9 +3,13 @@
 #include "engine/math3d/Forward.h"
 
 #include <cstdint>
+#include <span>
 
 namespace kivo::python {
 class ScriptLink;
+}
+namespace kivo::world {
+class ISpaceObject;
 }
 
 namespace kivo::collision {
@@ -25,7 +29,7 @@ public:
     virtual int AddRef() = 0;
     virtual void Release() = 0;
 
-    // Queries look for it in the new place after the scene's next substep, or after ForceUpdate.
+    // Placed outside a scene, it enters the next one without speed.
     virtual void SetPosition(const math3d::Vector3 &position) = 0;
     virtual math3d::Vector3 GetPosition() const = 0;
     virtual void SetRotation(const math3d::Matrix3 &rotation) = 0;
@@ -47,6 +51,8 @@ public:
     // Only kept: its place relative to the bone that a model binds it to.
     virtual void SetBoneMatrix(const math3d::Matrix &matrix) = 0;
     virtual const math3d::Matrix &GetBoneMatrix() const = 0;
+    // The models that it follows. Their ragdolls and vehicles do not touch it: it would push them, and go with them.
+    virtual void SetCarriers(std::span<const world::ISpaceObject *const> models) = 0;
 
     virtual ISceneCol *GetSceneCol() const = 0;
     // It retains its wrapper while it is in a scene.

@@ -1,9 +1,8 @@
 #include "engine/collision/objects/ColObject.h"
 
 #include "engine/collision/ColSystem.h"
+#include "engine/collision/objects/FastBodies.h"
 #include "engine/collision/scene/SceneCol.h"
-
-#include <BulletCollision/CollisionShapes/btConvexShape.h>
 
 namespace kivo::collision {
 
@@ -16,9 +15,9 @@ std::atomic<uint16_t> g_nextSerial = 0;
 
 } // namespace
 
-ColUserData::ColUserData(ColKind ownKind)
+ColUserData::ColUserData(ColKind ownKind, const world::ISpaceObject *ownModel)
     : kind(ownKind), mask(GetColSystem().GetDefaults().mask), group(GetColSystem().GetDefaults().group),
-      serial(g_nextSerial++) {}
+      serial(g_nextSerial++), model(ownModel) {}
 
 int ColObject::GetLiveCount() { return g_liveCount; }
 
@@ -33,6 +32,7 @@ ColObject::ColObject(ColKind kind, float friction) : btRigidBody(0, nullptr, nul
 ColObject::ColObject(std::unique_ptr<btConvexShape> shape) : ColObject(ColKind::Object, kFriction) {
     convexShape_ = std::move(shape);
     setCollisionShape(convexShape_.get());
+    StopAtThinWalls(*this, *convexShape_);
 }
 
 ColObject::~ColObject() { --g_liveCount; }
@@ -87,7 +87,9 @@ void ColObject::Place(const btTransform &pose) {
     updateInertiaTensor();
     // Only a kinematic body in a scene has travelled here: its speed follows from where it was.
     if (!scene_ || !isKinematicObject()) setInterpolationWorldTransform(pose);
-    WakeAround();
+    if (scene_) return scene_->GetDynamicsWorld().OnPlaced(*this);
+    setLinearVelocity({0, 0, 0});
+    setAngularVelocity({0, 0, 0});
 }
 
 void ColObject::Reshape(btCollisionShape &shape) {
@@ -114,6 +116,12 @@ Matrix3 ColObject::GetRotation() const {
 
 void ColObject::SetBoneMatrix(const Matrix &matrix) {
     if (IsWithinLimits(matrix)) boneMatrix_ = matrix;
+}
+
+void ColObject::SetCarriers(std::span<const world::ISpaceObject *const> models) {
+    if (std::ranges::equal(models, carriers_)) return;
+    JoinStep();
+    carriers_.assign(models.begin(), models.end());
 }
 
 // --- What it is

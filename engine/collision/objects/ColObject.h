@@ -8,8 +8,10 @@
 
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
+#include <vector>
 
 class btConvexShape;
 
@@ -26,7 +28,7 @@ public:
     // Null for the bodies of ragdolls and vehicles.
     static ColObject *Of(const btCollisionObject &body) {
         const ColUserData *data = ColUserData::Of(body);
-        if (!data || data->kind == ColKind::RagdollPart) return nullptr;
+        if (!data || !data->IsObject()) return nullptr;
         return static_cast<ColObject *>(const_cast<btCollisionObject *>(&body));
     }
     static int GetLiveCount();
@@ -39,6 +41,10 @@ public:
     // What only bodies of triangles have.
     virtual uint32_t GetTriangleColor(int) const { return 0; }
     virtual std::shared_ptr<ColMeshData> GetMeshData() const { return nullptr; }
+
+    // Where it is shown, between two substeps.
+    const btTransform &GetShownPose() const { return state_.pose; }
+    bool IsCarriedBy(const world::ISpaceObject &model) const { return std::ranges::count(carriers_, &model); }
 
     void OnAddToScene(SceneCol &scene);
     // The scene's reference on the wrapper, for it to drop when it is in order again.
@@ -63,6 +69,7 @@ public:
     int GetFlags() const final { return getCollisionFlags(); }
     void SetBoneMatrix(const Matrix &matrix) final;
     const Matrix &GetBoneMatrix() const final { return boneMatrix_; }
+    void SetCarriers(std::span<const world::ISpaceObject *const> models) final;
     ISceneCol *GetSceneCol() const final;
     python::ScriptLink &GetScriptLink() final { return link_; }
 
@@ -86,6 +93,7 @@ private:
     python::ScriptLink link_;
     std::atomic<int> references_ = 1;
     Matrix boneMatrix_ = math3d::kIdentity;
+    std::vector<const world::ISpaceObject *> carriers_; // only compared: they may have gone since
 };
 
 } // namespace kivo::collision

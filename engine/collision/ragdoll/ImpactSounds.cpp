@@ -32,7 +32,7 @@ void ImpactSounds::Gather(btDispatcher &dispatcher) {
          std::span(dispatcher.getInternalManifoldPointer(), size_t(dispatcher.getNumManifolds()))) {
         if (!IsDeep(*contact)) continue;
         const ColUserData *one = ColUserData::Of(*contact->getBody0()), *other = ColUserData::Of(*contact->getBody1());
-        if (!one || !other || one->kind == other->kind) continue;
+        if (!one || !other || one->IsObject() == other->IsObject()) continue;
         for (const btCollisionObject *body : {contact->getBody0(), contact->getBody1()}) {
             const RagdollPart *part = RagdollPart::Of(*body);
             if (part && !part->GetSound().empty() && part->getLinearVelocity().length2() >= kLeastSquaredSpeed)

@@ -1,10 +1,10 @@
 #include "engine/collision/ragdoll/RagdollPart.h"
 
 #include "engine/collision/objects/ColObject.h"
+#include "engine/collision/objects/FastBodies.h"
 #include "engine/collision/ragdoll/BodyShape.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 
-#include <BulletCollision/CollisionShapes/btConvexShape.h>
 
 namespace kivo::collision {
 
@@ -18,7 +18,8 @@ constexpr float kLooseTravel = 0.05f, kHeldTravel = 0.01f;
 } // namespace
 
 RagdollPart::RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone)
-    : btRigidBody(0, nullptr, nullptr), ragdoll_(ragdoll), bone_(bone), record_(std::move(record)) {
+    : btRigidBody(0, nullptr, nullptr), userData_(ColKind::RagdollPart, &ragdoll.GetModel()), ragdoll_(ragdoll),
+      bone_(bone), record_(std::move(record)) {
     setUserPointer(&userData_);
     setMotionState(&state_);
     setFriction(record_.friction);
@@ -36,6 +37,7 @@ bool RagdollPart::Resize(float scale) {
     setCollisionShape(shape_.get());
     btVector3 center;
     shape_->getBoundingSphere(center, radius_);
+    StopAtThinWalls(*this, *shape_);
     const float mass = LimitMass(record_.mass);
     btVector3 inertia;
     shape_->calculateLocalInertia(mass, inertia);

@@ -57,7 +57,7 @@ public:
     void MoveRest(const btVector3 &step) { lastPose_.getOrigin() += step; }
 
 private:
-    ColUserData userData_{ColKind::RagdollPart};
+    ColUserData userData_;
     Ragdoll &ragdoll_;
     BoneMotionState state_;
     btTransform offset_, inverseOffset_;

@@ -18,4 +18,26 @@ void ForEachInBox(btCollisionWorld &world, const btVector3 &min, const btVector3
     world.getBroadphase()->aabbTest(min, max, callback);
 }
 
+// The bodies whose boxes, as last refreshed, a shape may meet on its way. The corners are its own, as seen from its origin.
+template <class Visit>
+void ForEachOnWay(btCollisionWorld &world, const btVector3 &from, const btVector3 &to, const btVector3 &min,
+                  const btVector3 &max, Visit visit) {
+    struct Callback final : btBroadphaseRayCallback {
+        Callback(const btVector3 &way, Visit &ownVisit) : visit(ownVisit) {
+            const btVector3 direction = way.fuzzyZero() ? btVector3(0, 0, 0) : way.normalized();
+            for (int i = 0; i < 3; ++i) {
+                m_rayDirectionInverse[i] = direction[i] == 0 ? btScalar(BT_LARGE_FLOAT) : 1 / direction[i];
+                m_signs[i] = m_rayDirectionInverse[i] < 0;
+            }
+            m_lambda_max = direction.dot(way);
+        }
+        bool process(const btBroadphaseProxy *proxy) override {
+            visit(*static_cast<btCollisionObject *>(proxy->m_clientObject));
+            return true;
+        }
+        Visit &visit;
+    } callback(to - from, visit);
+    world.getBroadphase()->rayTest(from, to, callback, min, max);
+}
+
 } // namespace kivo::collision

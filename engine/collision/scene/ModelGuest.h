@@ -31,6 +31,7 @@ public:
             Simulate(false);
     }
     bool IsPhysicsActive() const final { return isActive_; }
+    const world::IModel &GetModel() const { return model_; }
     const AABB &GetBounds() const final {
         GetColSystem().JoinStep();
         return bounds_;

@@ -1,5 +1,6 @@
 #include "engine/collision/scene/PhysicsWorld.h"
 
+#include "engine/collision/objects/ColObject.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/collision/scene/BroadphaseBox.h"
 
@@ -11,7 +12,17 @@ constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
 
 void Wake(btCollisionObject &object) { object.activate(); } // nothing that stands still by itself
 
+bool Carries(const btCollisionObject &simulated, const btCollisionObject &other) {
+    const ColUserData *data = ColUserData::Of(simulated);
+    const ColObject *object = data && data->model ? ColObject::Of(other) : nullptr;
+    return object && object->IsCarriedBy(*data->model);
+}
+
 } // namespace
+
+bool PhysicsWorldParts::Dispatcher::needsCollision(const btCollisionObject *a, const btCollisionObject *b) {
+    return btCollisionDispatcher::needsCollision(a, b) && !Carries(*a, *b) && !Carries(*b, *a);
+}
 
 bool PhysicsWorldParts::PairFilter::needBroadphaseCollision(btBroadphaseProxy *a, btBroadphaseProxy *b) const {
     if (!(a->m_collisionFilterGroup & b->m_collisionFilterMask) ||
@@ -27,6 +38,7 @@ bool PhysicsWorldParts::PairFilter::needBroadphaseCollision(btBroadphaseProxy *a
 PhysicsWorld::PhysicsWorld(btCollisionConfiguration &configuration)
     : PhysicsWorldParts(configuration), btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {
     setLatencyMotionStateInterpolation(false);
+    getDispatchInfo().m_allowedCcdPenetration = 0; // in units, which would let the smallest bodies through
 }
 
 void PhysicsWorld::WakeAround(btRigidBody &body) {
@@ -35,6 +47,39 @@ void PhysicsWorld::WakeAround(btRigidBody &body) {
     body.getAabb(min, max);
     const btVector3 reach = btVector3(1, 1, 1) * gContactBreakingThreshold;
     ForEachInBox(*this, min - reach, max + reach, Wake);
+}
+
+void PhysicsWorld::OnPlaced(btRigidBody &body) {
+    updateSingleAabb(&body);
+    WakeAround(body);
+}
+
+void PhysicsWorld::ReachShownPlaces() {
+    if (std::exchange(areShownPlacesReached_, true)) return;
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody &body = *m_nonStaticRigidBodies[i];
+        const ColObject *object = body.isActive() && !body.isKinematicObject() ? ColObject::Of(body) : nullptr;
+        if (!object) continue;
+        btVector3 min, max, shownMin, shownMax;
+        body.getAabb(min, max);
+        body.getCollisionShape()->getAabb(object->GetShownPose(), shownMin, shownMax);
+        min.setMin(shownMin);
+        max.setMax(shownMax);
+        getBroadphase()->setAabb(body.getBroadphaseHandle(), min, max, getDispatcher());
+    }
+}
+
+int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) {
+    areShownPlacesReached_ = false;
+    return btDiscreteDynamicsWorld::stepSimulation(seconds, mostSubsteps, substep);
+}
+
+// The contacts that it has foreseen stop what is fast. Bullet would also hold it back from where others are that fly
+// ahead of it at the same speed.
+void PhysicsWorld::integrateTransforms(btScalar seconds) {
+    getDispatchInfo().m_useContinuous = false;
+    btDiscreteDynamicsWorld::integrateTransforms(seconds);
+    getDispatchInfo().m_useContinuous = true;
 }
 
 void PhysicsWorld::MoveAll(const btVector3 &offset) {
@@ -51,6 +96,7 @@ void PhysicsWorld::MoveAll(const btVector3 &offset) {
         shown->setWorldTransform(pose);
     }
     updateAabbs();
+    areShownPlacesReached_ = false;
 }
 
 void PhysicsWorld::addRigidBody(btRigidBody *body) {

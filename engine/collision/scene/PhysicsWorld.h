@@ -6,6 +6,11 @@ namespace kivo::collision {
 
 // What a world stands on.
 struct PhysicsWorldParts {
+    // Ragdolls and vehicles pass through what their own model carries.
+    struct Dispatcher final : btCollisionDispatcher {
+        using btCollisionDispatcher::btCollisionDispatcher;
+        bool needsCollision(const btCollisionObject *a, const btCollisionObject *b) override;
+    };
     // By group and mask, and ragdolls pass through each other. A pair that meets also sleeps and wakes together.
     struct PairFilter final : btOverlapFilterCallback {
         bool needBroadphaseCollision(btBroadphaseProxy *a, btBroadphaseProxy *b) const override;
@@ -15,7 +20,7 @@ struct PhysicsWorldParts {
         pairCache.setOverlapFilterCallback(&pairFilter);
     }
 
-    btCollisionDispatcher dispatcher;
+    Dispatcher dispatcher;
     PairFilter pairFilter;
     btHashedOverlappingPairCache pairCache;
     btDbvtBroadphase broadphase{&pairCache};
@@ -30,20 +35,29 @@ public:
 
     // The body, and all whose boxes meet its own. To be called before and after it is placed or given another shape.
     void WakeAround(btRigidBody &body);
+    // Queries find it there at once, and those that touch it wake.
+    void OnPlaced(btRigidBody &body);
     // Wakes nobody, for their surroundings come along.
     void MoveAll(const btVector3 &offset);
+    // By how many seconds bodies are shown further on than their last substep has left them.
+    btScalar GetTimeSinceSubstep() const { return m_localTime; }
+    // Before queries: the boxes reach to where bodies are shown.
+    void ReachShownPlaces();
 
+    int stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) override;
     using btDiscreteDynamicsWorld::addRigidBody;
     void addRigidBody(btRigidBody *body) override;
     void removeRigidBody(btRigidBody *body) override;
     void setGravity(const btVector3 &gravity) override;
 
 private:
+    void integrateTransforms(btScalar seconds) override;
     void updateActivationState(btScalar seconds) override;
     // Of ragdolls.
     void ForEachPart(auto visit);
 
     unsigned substeps_ = 0;
+    bool areShownPlacesReached_ = true;
 };
 
 } // namespace kivo::collision

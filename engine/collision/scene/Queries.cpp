@@ -1,4 +1,5 @@
-// The filter lives in each query's callback, so wheels and contacts never meet it.
+// The filter lives in each query's callback, so wheels and contacts never meet it. Bodies are looked for where they are
+// shown, which is a little further on than where the last substep has left them.
 
 #include "engine/collision/scene/Queries.h"
 
@@ -9,6 +10,7 @@
 #include <BulletCollision/BroadphaseCollision/btCollisionAlgorithm.h>
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
+#include <BulletCollision/CollisionShapes/btConvexShape.h>
 
 #include <optional>
 
@@ -42,7 +44,7 @@ bool Passes(uint32_t value, uint32_t flag, FilterType type) {
 
 bool TakesPart(const btCollisionObject &body, const Filter &filter, const btCollisionObject *own) {
     const ColUserData *data = ColUserData::Of(body);
-    return data && data->kind != ColKind::RagdollPart && &body != own && Passes(data->mask, filter.mask, filter.type) &&
+    return data && data->IsObject() && &body != own && Passes(data->mask, filter.mask, filter.type) &&
            Passes(data->group, filter.group, filter.type);
 }
 
@@ -51,9 +53,6 @@ template <class Base>
 struct Filtered : Base {
     using Base::Base;
 
-    bool needsCollision(btBroadphaseProxy *proxy) const final {
-        return TakesPart(*static_cast<const btCollisionObject *>(proxy->m_clientObject), filter, own);
-    }
     // The colour of what has been hit; nothing for an unwanted triangle.
     std::optional<uint32_t> Judge(const btCollisionObject &body, const btCollisionWorld::LocalShapeInfo *where) const {
         if (!where) return 0;
@@ -62,9 +61,7 @@ struct Filtered : Base {
         return Passes(found, colors.color, colors.type) ? std::optional(found) : std::nullopt;
     }
 
-    Filter filter;
     ColorFilter colors = g_lastColorFilter;
-    const btCollisionObject *own = nullptr;
     uint32_t color = 0;
 };
 
@@ -110,30 +107,39 @@ void KeepHit(ColResult &result, const btCollisionObject &body, const auto &callb
     result.hitObjects.push_back(ColObject::Of(body));
 }
 
+const btTransform &GetShownPose(const btCollisionObject &body) { return ColObject::Of(body)->GetShownPose(); }
+
+btTransform At(const btVector3 &place) { return btTransform(btMatrix3x3::getIdentity(), place); }
+
 // False for a mesh.
-bool Sweep(const btCollisionWorld &world, const IColObject &swept, const Vector3 &start, const Vector3 &end,
+bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &start, const Vector3 &end,
            const Filter &filter, auto &callback) {
     const auto &object = static_cast<const ColObject &>(swept);
     if (!object.GetConvexShape()) {
         common::LogError("sweep test only support convex shape");
         return false;
     }
-    callback.filter = filter;
-    callback.own = &object;
-    const auto at = [](const Vector3 &place) { return btTransform(btMatrix3x3::getIdentity(), ToPhysics(place)); };
-    if (AreWithinLimits(start, end)) world.convexSweepTest(object.GetConvexShape(), at(start), at(end), callback, 0);
+    if (!AreWithinLimits(start, end)) return true;
+    const btConvexShape &shape = *object.GetConvexShape();
+    const btTransform from = At(ToPhysics(start)), to = At(ToPhysics(end));
+    btVector3 min, max;
+    shape.getAabb(btTransform::getIdentity(), min, max);
+    ForEachOnWay(world, from.getOrigin(), to.getOrigin(), min, max, [&](btCollisionObject &body) {
+        if (TakesPart(body, filter, &object))
+            world.objectQuerySingle(&shape, from, to, &body, body.getCollisionShape(), GetShownPose(body), callback, 0);
+    });
     return true;
 }
 
 // Whether the narrow phase has any point for the pair, however far apart.
-bool Touch(btCollisionWorld &world, const btCollisionObject &a, const btCollisionObject &b) {
+bool Touch(btCollisionWorld &world, const ColObject &a, const ColObject &b) {
     struct AnyContact final : btManifoldResult {
         using btManifoldResult::btManifoldResult;
         void addContactPoint(const btVector3 &, const btVector3 &, btScalar) override { isFound = true; }
         bool isFound = false;
     };
-    const btCollisionObjectWrapper one(nullptr, a.getCollisionShape(), &a, a.getWorldTransform(), -1, -1);
-    const btCollisionObjectWrapper other(nullptr, b.getCollisionShape(), &b, b.getWorldTransform(), -1, -1);
+    const btCollisionObjectWrapper one(nullptr, a.getCollisionShape(), &a, a.GetShownPose(), -1, -1);
+    const btCollisionObjectWrapper other(nullptr, b.getCollisionShape(), &b, b.GetShownPose(), -1, -1);
     btDispatcher &dispatcher = *world.getDispatcher();
     btCollisionAlgorithm *algorithm = dispatcher.findAlgorithm(&one, &other, nullptr, BT_CONTACT_POINT_ALGORITHMS);
     if (!algorithm) return false;
@@ -155,9 +161,12 @@ IColResult *Queries::HitByRay(const Vector3 &start, const Vector3 &end, const Fi
     Clear();
     g_lastColorFilter = {filter.color, filter.type};
     RayColorCallback callback(ToPhysics(start), ToPhysics(end));
-    callback.filter = filter;
-    if (AreWithinLimits(start, end) && !(callback.m_rayToWorld - callback.m_rayFromWorld).fuzzyZero())
-        world_.rayTest(callback.m_rayFromWorld, callback.m_rayToWorld, callback);
+    const btVector3 &from = callback.m_rayFromWorld, &to = callback.m_rayToWorld;
+    if (AreWithinLimits(start, end) && !(to - from).fuzzyZero())
+        ForEachOnWay(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
+            if (TakesPart(body, filter, nullptr))
+                world_.rayTestSingle(At(from), At(to), &body, body.getCollisionShape(), GetShownPose(body), callback);
+        });
     if (callback.hasHit()) KeepHit(result_, *callback.m_collisionObject, callback);
     return &result_;
 }
@@ -188,9 +197,9 @@ IColResult *Queries::StaticTest(const IColObject &tested, const Filter &filter) 
     Clear();
     if (!object.getCollisionShape()) return &result_;
     btVector3 min, max;
-    object.getAabb(min, max);
+    object.getCollisionShape()->getAabb(object.GetShownPose(), min, max);
     ForEachInBox(world_, min, max, [&](const btCollisionObject &body) {
-        if (TakesPart(body, filter, &object) && Touch(world_, object, body))
+        if (TakesPart(body, filter, &object) && Touch(world_, object, *ColObject::Of(body)))
             result_.hitObjects.push_back(ColObject::Of(body));
     });
     return &result_;

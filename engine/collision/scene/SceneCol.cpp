@@ -122,7 +122,11 @@ IColObject *SceneCol::GetColObject(unsigned index) const { return index < object
 
 // --- Queries
 
-bool SceneCol::ClaimForQuery() const { return Claim("Physics is updating! can not do any query!"); }
+bool SceneCol::ClaimForQuery() {
+    if (!Claim("Physics is updating! can not do any query!")) return false;
+    world_.ReachShownPlaces();
+    return true;
+}
 
 IColResult *SceneCol::HitByRay(const Vector3 &start, const Vector3 &end, const Filter &filter) {
     return ClaimForQuery() ? queries_.HitByRay(start, end, filter) : queries_.Clear();

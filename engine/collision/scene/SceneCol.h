@@ -83,7 +83,7 @@ private:
     void AddTime(float seconds) { addedTime_ += seconds, isDue_ = true; }
     // False, with that error, inside the step; else the scene is the caller's.
     bool Claim(const char *error) const;
-    bool ClaimForQuery() const;
+    bool ClaimForQuery();
     // Hands the references that it had on them over, for when it is in order again.
     class Departed;
     Departed TakeAllObjects();

@@ -50,6 +50,11 @@ void ForgetBoneLinks(const Model &model) {
     EraseLinks([&](const ModelLink &link) { return link.follower == &model || link.leader == &model; });
 }
 
+const Model *FindLeader(const Model &follower) {
+    const auto link = std::ranges::find(g_links, &follower, &ModelLink::follower);
+    return link == g_links.end() ? nullptr : link->leader;
+}
+
 void PlaceLinkedModels(const IScene &scene) {
     for (size_t i = 0; i < g_links.size(); ++i) {
         Model *follower = g_links[i].follower, *leader = g_links[i].leader;

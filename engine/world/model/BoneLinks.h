@@ -24,6 +24,8 @@ bool AttachByBone(const ModelLink &link);
 void DetachByBone(const Model &follower);
 // It leaves its scene: it neither follows nor leads any more.
 void ForgetBoneLinks(const Model &model);
+// Null for one that follows none.
+const Model *FindLeader(const Model &follower);
 // After the scene's update.
 void PlaceLinkedModels(const IScene &scene);
 

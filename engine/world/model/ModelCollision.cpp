@@ -2,6 +2,7 @@
 
 #include "engine/collision/IColSystem.h"
 #include "engine/collision/ISceneCol.h"
+#include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/IPhysicsBones.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/scene/IScene.h"
@@ -14,6 +15,8 @@ using common::LogError;
 using math3d::Vector3;
 
 namespace {
+
+constexpr int kMostCarriers = 32; // two models may follow each other
 
 void Place(IColObject &object, math3d::Matrix matrix) {
     matrix.RemoveScale();
@@ -52,6 +55,18 @@ void ModelCollision::LeaveScene(IScene &scene) {
     if (mesh_) TakeOut(*mesh_->GetColObject(), scene);
 }
 
+const std::vector<const ISpaceObject *> &ModelCollision::FindCarriers() {
+    carriers_.clear();
+    const ISpaceNode *node = model_.GetSpaceNode();
+    for (int i = 0; node && i < kMostCarriers; ++i) {
+        ISpaceObject *object = node->GetObject();
+        if (object && object->GetPhysicsListener()) carriers_.push_back(object);
+        const Model *model = Model::Of(object), *leader = model ? FindLeader(*model) : nullptr;
+        node = leader ? leader->GetSpaceNode() : node->GetParent();
+    }
+    return carriers_;
+}
+
 // --- Its own mesh
 
 void ModelCollision::SetActive(bool active) {
@@ -86,6 +101,7 @@ void ModelCollision::PlaceMesh() {
     const ISpaceNode *node = model_.GetSpaceNode();
     if (!node || model_.GetInstanceCount() > 0) return;
     const Vector3 &scale = node->GetWorldScale();
+    mesh_->GetColObject()->SetCarriers(FindCarriers());
     if ((scale - meshScale_).Length() > math3d::kTolerance * scale.Length()) return BuildMesh();
     Place(*mesh_->GetColObject(), *node);
 }
@@ -112,6 +128,7 @@ bool ModelCollision::Unbind(IColObject &object) {
         return false;
     }
     if (IScene *scene = model_.GetScene()) TakeOut(object, *scene);
+    object.SetCarriers({});
     return true;
 }
 
@@ -119,7 +136,9 @@ void ModelCollision::PlaceBoundObjects() {
     const ISpaceNode *node = model_.GetSpaceNode();
     if (!node) return;
     const IPhysicsBones *bones = model_.GetPhysicsBones();
+    FindCarriers();
     for (const auto &[object, boneName] : bound_) {
+        object->SetCarriers(carriers_);
         const int bone = bones && !boneName.empty() ? bones->GetBoneIndex(boneName.c_str()) : -1;
         if (bone < 0 && !boneName.empty()) continue;
         math3d::Matrix place = object->GetBoneMatrix();

@@ -11,6 +11,7 @@
 namespace kivo::world {
 
 class IScene;
+class ISpaceObject;
 class Model;
 
 // What stands for a model in the collision scene of its scene: a mesh of its own, and the objects that are bound to it.
@@ -52,12 +53,15 @@ private:
 
     void BuildMesh();
     void PlaceMesh();
+    // Its own model, and whoever carries that, as far as they have a ragdoll or a vehicle.
+    const std::vector<const ISpaceObject *> &FindCarriers();
 
     Model &model_;
     bool isActive_ = false;
     common::Held<collision::IColMesh> mesh_; // from the first time that it is active
     math3d::Vector3 meshScale_;              // of the node when it was built
     std::vector<Bound> bound_;
+    std::vector<const ISpaceObject *> carriers_; // only for its room
 };
 
 } // namespace kivo::world
