@@ -7,7 +7,6 @@
 #include "engine/math3d/Angles.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/model/IPhysicsBones.h"
-#include "engine/world/space/Transform.h"
 
 #include <BulletCollision/CollisionShapes/btConvexShape.h>
 
@@ -46,7 +45,9 @@ void PlaceNode(world::ISpaceNode &node, const btTransform &pose) {
 
 } // namespace
 
-BulletVehicle::BulletVehicle(world::IModel &model) : ModelGuest(model) {}
+BulletVehicle::BulletVehicle(world::IModel &model) : ModelGuest(model), userData_(ColKind::Chassis, &model) {
+    chassis_.setUserPointer(&userData_);
+}
 BulletVehicle::~BulletVehicle() = default;
 
 BulletVehicle *BulletVehicle::Create(world::IModel &model, const utils::XmlDoc &element) {
@@ -83,10 +84,23 @@ void BulletVehicle::OnUnbind() {
     wheelNodes_.clear();
 }
 
+bool BulletVehicle::StandsWhereShown(const world::ISpaceNode &node) const {
+    if (!shownAt_) return false;
+    for (int row = 0; row < 3; ++row)
+        if ((node.GetWorldRotation().GetRow(row) - shownAt_->rotation.GetRow(row)).Length() > math3d::kTolerance)
+            return false;
+    const float rounding = math3d::kTolerance + 1e-6f * shownAt_->position.Length(); // of a parent's, or of a moved scene's
+    return (node.GetWorldPosition() - shownAt_->position).Length() <= rounding;
+}
+
+// It goes on from where it was switched off, unless somebody has put the model elsewhere.
 void BulletVehicle::Activate() {
     const world::ISpaceNode &node = *model_.GetSpaceNode();
+    const bool goesOn = StandsWhereShown(node);
+    if (!goesOn) vehicle_->StandStill();
     if (AreWithinLimits(node.GetWorldRotation(), node.GetWorldPosition()))
         state_.pose = ToPhysics(ToRotation(node.GetWorldRotation()), node.GetWorldPosition());
+    if (goesOn) state_.pose.getOrigin() -= btVector3(0, kModelAboveChassis, 0);
     chassis_.setCenterOfMassTransform(state_.pose);
     GetWorld().addRigidBody(&chassis_);
     chassis_.forceActivationState(DISABLE_DEACTIVATION);
@@ -103,6 +117,8 @@ void BulletVehicle::Deactivate() {
 
 void BulletVehicle::MoveWithScene(const Vector3 &offset) {
     ModelGuest::MoveWithScene(offset);
+    const world::ISpaceNode *node = model_.GetSpaceNode();
+    if (shownAt_ && node && node->GetScene()) shownAt_->position += offset;
     for (int i = 0; i < GetNumWheels(); ++i) vehicle_->m_wheelInfo[i].m_worldTransform.getOrigin() += ToPhysics(offset);
 }
 
@@ -118,16 +134,16 @@ void BulletVehicle::PostStepUpdate() {
 
 // The model comes first, for the wheels may hang on its node.
 void BulletVehicle::SyncToModel() {
-    const RaycastVehicle *vehicle = JoinVehicle();
+    RaycastVehicle *vehicle = JoinVehicle();
     if (!vehicle) return;
-    if (world::ISpaceNode *node = model_.GetSpaceNode())
+    if (world::ISpaceNode *node = model_.GetSpaceNode()) {
         PlaceNode(*node,
                   btTransform(state_.pose.getBasis(), state_.pose.getOrigin() + btVector3(0, kModelAboveChassis, 0)));
-    // The wheels stand as of the last substep, and the chassis is shown a little further on.
-    const btTransform sinceSubstep = state_.pose * chassis_.getWorldTransform().inverse();
+        shownAt_ = node->GetWorldTransform();
+    }
     for (int i = 0; const WheelNode &wheel : wheelNodes_) {
-        if (wheel.Get()) PlaceNode(*wheel.Get(), sinceSubstep * vehicle->m_wheelInfo[i].m_worldTransform);
-        ++i;
+        const btTransform &place = vehicle->PlaceShownWheel(i++, GetWorld().GetTimeSinceSubstep());
+        if (wheel.Get()) PlaceNode(*wheel.Get(), place);
     }
 }
 
@@ -160,6 +176,7 @@ bool BulletVehicle::AddWheel(world::ISpaceObject *object, const Vector3 &connect
                                             wheel.radius, GetWheelTuning(), wheel.isFront);
     // Bullet leaves these to the first substep, and reads them before it.
     added.m_clientInfo = added.m_raycastInfo.m_groundObject = nullptr;
+    added.m_suspensionRelativeVelocity = 0;
     added.m_raycastInfo.m_suspensionLength = wheel.restLength;
     added.m_skidInfo = 1;
     vehicle_->updateWheelTransform(GetNumWheels(), false);

@@ -2,12 +2,15 @@
 
 #include "engine/collision/IVehicle.h"
 #include "engine/collision/objects/BoneMotionState.h"
+#include "engine/collision/objects/ColUserData.h"
 #include "engine/collision/scene/ModelGuest.h"
+#include "engine/world/space/Transform.h"
 
 #include <BulletCollision/CollisionShapes/btCompoundShape.h>
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
 #include <deque>
+#include <optional>
 
 class btConvexShape;
 struct btWheelInfo;
@@ -69,6 +72,7 @@ private:
     void Deactivate() override;
     void MoveWithScene(const Vector3 &offset) override;
 
+    bool StandsWhereShown(const world::ISpaceNode &node) const;
     // Both wait for a step that runs, and give null without a scene; the second also, logged, for a wrong index.
     RaycastVehicle *JoinVehicle() const;
     btWheelInfo *JoinWheel(int wheel, const char *operation) const;
@@ -77,6 +81,8 @@ private:
     btCompoundShape shape_;
     BoneMotionState state_;
     btRigidBody chassis_{0, &state_, &shape_};
+    ColUserData userData_;
+    std::optional<world::Transform> shownAt_; // where it has put the model
     std::unique_ptr<RaycastVehicle> vehicle_; // while it has a scene
     std::deque<WheelNode> wheelNodes_;
     std::shared_ptr<IVehicle> link_{this, [](IVehicle *) {}};

@@ -1,68 +1,143 @@
 #include "engine/collision/vehicle/RaycastVehicle.h"
 
-#include <BulletDynamics/ConstraintSolver/btContactConstraint.h>
+#include <BulletDynamics/Dynamics/btDynamicsWorld.h>
+
+#include <algorithm>
 
 namespace kivo::collision {
 
 namespace {
 
-btRigidBody *GetGround(const btWheelInfo &wheel) {
-    return static_cast<btRigidBody *>(wheel.m_raycastInfo.m_groundObject);
-}
+constexpr float kFreeSpin = 0.99f;   // what Bullet leaves of a wheel's spin after each substep
+constexpr float kSideDamping = 0.2f; // each wheel's share of what would stop the sliding
 
 float Limit(float value, float most) { return std::clamp(value, -std::abs(most), std::abs(most)); }
-
-// What would stop the chassis along the direction at that point.
-float GetStoppingImpulse(const btRigidBody &chassis, const btRigidBody &ground, const btVector3 &point,
-                         const btVector3 &direction) {
-    const btVector3 velocity = chassis.getVelocityInLocalPoint(point - chassis.getCenterOfMassPosition()) -
-                               ground.getVelocityInLocalPoint(point - ground.getCenterOfMassPosition());
-    const float yield =
-        chassis.computeImpulseDenominator(point, direction) + ground.computeImpulseDenominator(point, direction);
-    return -direction.dot(velocity) / yield;
-}
 
 } // namespace
 
 RaycastVehicle::RaycastVehicle(btRigidBody &chassis, btDynamicsWorld &world)
-    : btRaycastVehicle({}, &chassis, &raycaster_), raycaster_(&world) {}
+    : btRaycastVehicle({}, &chassis, &finder_), finder_(chassis, world) {}
 
-RaycastVehicle::Grip RaycastVehicle::GetGrip(const btWheelInfo &wheel, int wheelsOnGround, float seconds) {
-    btRigidBody &chassis = *getRigidBody(), &ground = *GetGround(wheel);
+void RaycastVehicle::StandStill() {
+    getRigidBody()->setLinearVelocity({0, 0, 0});
+    getRigidBody()->setAngularVelocity({0, 0, 0});
+    carrier_ = {};
+    for (int i = 0; i < getNumWheels(); ++i) m_wheelInfo[i].m_deltaRotation = 0;
+}
+
+const btTransform &RaycastVehicle::PlaceShownWheel(int index, float seconds) {
+    btWheelInfo &wheel = m_wheelInfo[index];
+    const btScalar rotation = wheel.m_rotation, length = wheel.m_raycastInfo.m_suspensionLength;
+    wheel.m_rotation += wheel.m_deltaRotation / kFreeSpin * seconds / substep_;
+    wheel.m_raycastInfo.m_suspensionLength += wheel.m_suspensionRelativeVelocity * seconds;
+    updateWheelTransform(index, true);
+    wheel.m_rotation = rotation;
+    wheel.m_raycastInfo.m_suspensionLength = length;
+    return wheel.m_worldTransform;
+}
+
+// --- A substep. Hot
+
+void *RaycastVehicle::GroundFinder::castRay(const btVector3 &from, const btVector3 &to,
+                                            btVehicleRaycasterResult &result) {
+    struct Callback final : btCollisionWorld::ClosestRayResultCallback {
+        using ClosestRayResultCallback::ClosestRayResultCallback;
+        bool needsCollision(btBroadphaseProxy *proxy) const override {
+            const auto *body = static_cast<const btCollisionObject *>(proxy->m_clientObject);
+            return ClosestRayResultCallback::needsCollision(proxy) && body != chassis && body->hasContactResponse() &&
+                   dispatcher->needsCollision(chassis, body);
+        }
+        const btRigidBody *chassis = nullptr;
+        btDispatcher *dispatcher = nullptr;
+    } callback(from, to);
+    callback.chassis = &chassis_;
+    callback.dispatcher = world_.getDispatcher();
+    world_.rayTest(from, to, callback);
+    const btRigidBody *ground = callback.hasHit() ? btRigidBody::upcast(callback.m_collisionObject) : nullptr;
+    grounds.push_back(ground);
+    if (!ground) return nullptr;
+    result.m_hitPointInWorld = callback.m_hitPointWorld;
+    result.m_hitNormalInWorld = callback.m_hitNormalWorld.normalized();
+    result.m_distFraction = callback.m_closestHitFraction;
+    return const_cast<btRigidBody *>(ground);
+}
+
+RaycastVehicle::Motion RaycastVehicle::GetMotionOf(const btRigidBody &ground) const {
+    if (ground.isStaticObject()) return {};
+    const btVector3 arm = getRigidBody()->getCenterOfMassPosition() - ground.getCenterOfMassPosition();
+    return {ground.getVelocityInLocalPoint(arm), ground.getAngularVelocity()};
+}
+
+RaycastVehicle::Motion RaycastVehicle::FindCommonMotion() const {
+    const btRigidBody *common = nullptr;
+    for (const btRigidBody *ground : finder_.grounds) {
+        if (common && ground && ground != common) return {};
+        if (ground) common = ground;
+    }
+    return common ? GetMotionOf(*common) : Motion();
+}
+
+void RaycastVehicle::AddToChassis(const Motion &motion, btScalar factor) {
+    btRigidBody &chassis = *getRigidBody();
+    chassis.setLinearVelocity(chassis.getLinearVelocity() + motion.linear * factor);
+    chassis.setAngularVelocity(chassis.getAngularVelocity() + motion.angular * factor);
+}
+
+// All of it happens as seen from what carries the car: its springs, its friction and the turning of its wheels.
+void RaycastVehicle::updateVehicle(btScalar seconds) {
+    substep_ = seconds;
+    finder_.grounds.clear();
+    AddToChassis(carrier_, -1);
+    btRaycastVehicle::updateVehicle(seconds);
+    AddToChassis(carrier_, 1);
+    carrier_ = FindCommonMotion();
+    // Bullet would show it on its way as if none of this had pushed it.
+    btRigidBody &chassis = *getRigidBody();
+    chassis.setInterpolationLinearVelocity(chassis.getLinearVelocity() + chassis.getGravity() * seconds);
+    chassis.setInterpolationAngularVelocity(chassis.getAngularVelocity());
+}
+
+RaycastVehicle::Grip RaycastVehicle::GetGrip(const btWheelInfo &wheel, const btRigidBody &ground, int wheelsOnGround,
+                                             float seconds) {
+    const btRigidBody &chassis = *getRigidBody();
     const btVector3 &normal = wheel.m_raycastInfo.m_contactNormalWS, &point = wheel.m_raycastInfo.m_contactPointWS;
     btVector3 axle = -wheel.m_worldTransform.getBasis().getColumn(getRightAxis());
     axle = (axle - normal * axle.dot(normal)).safeNormalize();
     const btVector3 forward = normal.cross(axle).safeNormalize();
 
-    float side = 0, rolling = wheel.m_engineForce * seconds;
-    resolveSingleBilateral(chassis, point, ground, point, 0, axle, side, seconds);
+    const Motion motion = GetMotionOf(ground);
+    const btVector3 arm = point - chassis.getCenterOfMassPosition();
+    const btVector3 slip = chassis.getVelocityInLocalPoint(arm) - (motion.linear - carrier_.linear) -
+                           (motion.angular - carrier_.angular).cross(arm);
+    const auto getStoppingImpulse = [&](const btVector3 &direction) {
+        return -direction.dot(slip) / chassis.computeImpulseDenominator(point, direction);
+    };
+    float rolling = wheel.m_engineForce * seconds;
     if (wheel.m_engineForce == 0)
-        rolling = Limit(GetStoppingImpulse(chassis, ground, point, forward) / float(wheelsOnGround),
+        rolling = Limit(getStoppingImpulse(forward) / float(wheelsOnGround),
                         wheel.m_brake != 0 ? wheel.m_brake : kRollingFrictionImpulse);
     const float load = wheel.m_wheelsSuspensionForce * seconds;
     return {&wheel, forward * Limit(rolling, kForwardFrictionSlip * load),
-            axle * Limit(side, kSideFrictionSlip * load)};
+            axle * Limit(kSideDamping * getStoppingImpulse(axle), kSideFrictionSlip * load)};
 }
 
-// All impulses are found before any is applied. Hot.
+// All impulses are found before any is applied.
 void RaycastVehicle::updateFriction(btScalar seconds) {
     btRigidBody &chassis = *getRigidBody();
     if (chassis.getInvMass() == 0) return;
-    int wheelsOnGround = 0;
-    for (int i = 0; i < getNumWheels(); ++i) wheelsOnGround += GetGround(m_wheelInfo[i]) != nullptr;
+    const std::vector<const btRigidBody *> &grounds = finder_.grounds;
+    const int wheelsOnGround = getNumWheels() - int(std::ranges::count(grounds, nullptr));
     grips_.clear();
     for (int i = 0; i < getNumWheels(); ++i)
-        if (GetGround(m_wheelInfo[i])) grips_.push_back(GetGrip(m_wheelInfo[i], wheelsOnGround, seconds));
+        if (const btRigidBody *ground = grounds[size_t(i)])
+            grips_.push_back(GetGrip(m_wheelInfo[i], *ground, wheelsOnGround, seconds));
 
     const btVector3 up = chassis.getCenterOfMassTransform().getBasis().getColumn(getUpAxis());
     for (const auto &[wheel, forward, side] : grips_) {
-        const btVector3 &point = wheel->m_raycastInfo.m_contactPointWS;
-        const btVector3 arm = point - chassis.getCenterOfMassPosition();
+        const btVector3 arm = wheel->m_raycastInfo.m_contactPointWS - chassis.getCenterOfMassPosition();
         chassis.applyImpulse(forward, arm);
         // Nearer to the height of the centre than the ground is, or every curve would roll it over.
         chassis.applyImpulse(side, arm - up * (up.dot(arm) * (1 - wheel->m_rollInfluence)));
-        btRigidBody &ground = *GetGround(*wheel);
-        ground.applyImpulse(-side, point - ground.getCenterOfMassPosition());
     }
 }
 
