@@ -2,6 +2,7 @@
 
 #include "engine/audio/IAudio.h"
 #include "engine/collision/ragdoll/RagdollPart.h"
+#include "engine/collision/scene/Substep.h"
 #include "engine/common/module/GlobalInterfaces.h"
 
 #include <BulletCollision/BroadphaseCollision/btDispatcher.h>
@@ -15,9 +16,15 @@ namespace {
 
 constexpr float kLeastDepth = 1, kLeastSquaredSpeed = 80;
 
+// A contact that was foreseen counts as deep as it would have become in the substep.
 bool IsDeep(const btPersistentManifold &contact) {
-    for (int i = 0; i < contact.getNumContacts(); ++i)
-        if (contact.getContactPoint(i).getDistance() <= -kLeastDepth) return true;
+    const float yield =
+        btRigidBody::upcast(contact.getBody0())->getInvMass() + btRigidBody::upcast(contact.getBody1())->getInvMass();
+    for (int i = 0; i < contact.getNumContacts(); ++i) {
+        const btManifoldPoint &point = contact.getContactPoint(i);
+        const float spared = point.getDistance() > 0 ? point.getAppliedImpulse() * yield * kSubstep : 0;
+        if (std::max(spared, -point.getDistance()) >= kLeastDepth) return true;
+    }
     return false;
 }
 

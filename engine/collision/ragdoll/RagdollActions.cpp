@@ -1,3 +1,4 @@
+#include "engine/collision/objects/ColObject.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/utils/Random.h"
 
@@ -214,8 +215,10 @@ void Ragdoll::CheckStucking() {
         ProbeCallback stucking(probe,
                                [&](const btManifoldPoint &point, bool isProbeFirst, const btCollisionObject &other) {
                                    const RagdollPart *part = RagdollPart::Of(other);
-                                   if ((part && &part->GetRagdoll() == this) || !(point.getDistance() < deepest))
-                                       return;
+                                   const ColObject *object = ColObject::Of(other);
+                                   const bool isOwn = part ? &part->GetRagdoll() == this
+                                                           : object && object->IsCarriedBy(model_);
+                                   if (isOwn || !(point.getDistance() < deepest)) return;
                                    deepest = point.getDistance();
                                    push = point.m_normalWorldOnB * (isProbeFirst ? -deepest : deepest);
                                });

@@ -5,7 +5,6 @@
 #include "engine/collision/ragdoll/BodyShape.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 
-
 namespace kivo::collision {
 
 namespace {

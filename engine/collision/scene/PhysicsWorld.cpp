@@ -71,7 +71,13 @@ void PhysicsWorld::ReachShownPlaces() {
 
 int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) {
     areShownPlacesReached_ = false;
+    journeyTime_ += seconds;
     return btDiscreteDynamicsWorld::stepSimulation(seconds, mostSubsteps, substep);
+}
+
+// Bullet takes the time of the substeps, which is now longer and now shorter than that of the frames.
+void PhysicsWorld::saveKinematicState(btScalar) {
+    btDiscreteDynamicsWorld::saveKinematicState(std::exchange(journeyTime_, 0));
 }
 
 // The contacts that it has foreseen stop what is fast. Bullet would also hold it back from where others are that fly

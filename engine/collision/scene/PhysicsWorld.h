@@ -51,12 +51,14 @@ public:
     void setGravity(const btVector3 &gravity) override;
 
 private:
+    void saveKinematicState(btScalar seconds) override;
     void integrateTransforms(btScalar seconds) override;
     void updateActivationState(btScalar seconds) override;
     // Of ragdolls.
     void ForEachPart(auto visit);
 
     unsigned substeps_ = 0;
+    btScalar journeyTime_ = 0; // seconds since the last substep, in which kinematic bodies have moved
     bool areShownPlacesReached_ = true;
 };
 

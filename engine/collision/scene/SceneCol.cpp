@@ -3,14 +3,13 @@
 #include "engine/collision/ColSystem.h"
 #include "engine/collision/objects/ColObject.h"
 #include "engine/collision/scene/ColDebugDraw.h"
+#include "engine/collision/scene/Substep.h"
 #include "engine/common/log/LogPrint.h"
 
 namespace kivo::collision {
 
 namespace {
 
-constexpr int kMostSubsteps = 8;
-constexpr float kSubstep = 1.f / 60;
 constexpr float kLongestUpdate = 1e6f; // so that its count of substeps is an int
 constexpr char kSimulating[] = "Physics is simulating!";
 

@@ -114,8 +114,8 @@ void SetMass(IColObject &self, Loose<float> mass) {
 }
 
 constexpr Methods<PyColObject> kMethods = {
-    Method<&IColObject::ForceUpdate>("force_update", "force_update(); so that hit_by_ray, sweep_test and the like find "
-                                                     "it where it has just been put, before the physics' next update"),
+    Method<&IColObject::ForceUpdate>("force_update", "force_update(); has no effect: hit_by_ray, sweep_test and the "
+                                                     "like find it wherever it is put"),
 };
 
 constexpr char kNoMatrix[] = "math3d.matrix required!";

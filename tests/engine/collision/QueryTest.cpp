@@ -1,4 +1,6 @@
 #include "tests/engine/collision/CollisionFixture.h"
+
+#include <numbers>
 #include "tests/support/heap/HeapCalls.h"
 
 namespace kivo::collision {
@@ -98,15 +100,19 @@ TEST_F(Queries, AStaticTestFindsEachNeighbourOnce) {
     EXPECT_THAT(ObjectsOf(scene->StaticTest(AddMesh(Shape::Square(0.5f)), {})), ElementsAre(&box));
 }
 
-TEST_F(Queries, WhatHasMovedIsMissedUntilASubstepOrAForcedUpdate) {
-    IColObject &box = AddBox({});
-    box.SetPosition({10, 0, 0});
-    EXPECT_FALSE(CastDown(10, 0).IsHit());
-    box.ForceUpdate();
-    EXPECT_TRUE(CastDown(10, 0).IsHit());
-    box.SetPosition({20, 0, 0});
-    scene->Update(0.02f);
-    EXPECT_TRUE(CastDown(20, 0).IsHit());
+TEST_F(Queries, WhatHasMovedIsFoundWhereItStandsThoughNothingSteps) {
+    Matrix3 turn;
+    turn.MakeRotationY(std::numbers::pi_v<float> / 2);
+    for (const int flags : {0, ColFlag::kStatic, ColFlag::kKinematic}) {
+        IColObject &plank = Add(system.CreateBox({3, 1, 1}), {}, 1);
+        plank.SetFlags(flags);
+        plank.SetPosition({10, 0, 0});
+        EXPECT_TRUE(CastDown(12, 0).IsHit() && !CastDown(0, 0).IsHit()) << flags;
+        plank.SetRotation(turn);
+        scene->Update(0);
+        EXPECT_TRUE(CastDown(10, 2).IsHit() && !CastDown(12, 0).IsHit()) << flags;
+        scene->RemoveAllColObjects();
+    }
 }
 
 } // namespace

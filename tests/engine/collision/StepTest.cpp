@@ -44,9 +44,13 @@ TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
     scene->SetGravity({});
     IColObject &crate = AddBox({}, 1);
     scene->ApplyImpulse({}, {1, 1, 1}, {0, 0, 12});
-    for (int frame = 1; frame <= 20; ++frame) {
-        Run(1, 1.f / 40); // one and a half substeps
-        EXPECT_NEAR(crate.GetPosition().z, 0.3f * float(frame), 1e-3);
+    float place = 0;
+    for (const float length : {1.f / 40, 1.f / 120, 1.f / 250}) {
+        for (int frame = 0; frame < 20; ++frame) {
+            Run(1, length);
+            EXPECT_NEAR(crate.GetPosition().z, place += 12 * length, 1e-3) << length;
+            EXPECT_NEAR(scene->HitByRay({0, 0, place + 9}, {0, 0, place}, {})->GetPoint().z, place + 1, 2e-3) << length;
+        }
     }
     const std::pair<const char *, void (*)(IColObject &)> cases[] = {
         {"still", [](IColObject &body) { body.SetMass(0); }},
@@ -58,7 +62,7 @@ TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
         static_cast<ColObject &>(crate).setLinearVelocity({12, 0, 0});
         Run(3, 1.f / 40);
         stop(crate);
-        const float place = crate.GetPosition().x;
+        place = crate.GetPosition().x;
         Run(3, 1.f / 40);
         EXPECT_EQ(crate.GetPosition().x, place) << what;
         EXPECT_TRUE(CastDown(place + 0.95f, crate.GetPosition().z).IsHit()) << what;
@@ -169,6 +173,74 @@ TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
     EXPECT_GT(box.GetPosition().x, 4.9f);
 }
 
+TEST_P(Steps, ARaftCarriesWhatLiesOnItInFramesOfAnyLength) {
+    scene->SetGravity({0, -10, 0});
+    IColObject &raft = Add(system.CreateBox({50, 1, 50}), {0, -1, 0}), &crate = AddBox({0, 1, 0}, 1);
+    raft.SetFlags(ColFlag::kKinematic);
+    for (const float length : {1.f / 30, 1.f / 50, 1.f / 60, 1.f / 144}) {
+        const auto drive = [&](float seconds) {
+            for (float time = 0; time < seconds; time += length)
+                raft.SetPosition(raft.GetPosition() + Vector3{2 * length, 0, 0}), Run(1, length);
+            return crate.GetPosition().x - raft.GetPosition().x;
+        };
+        const float onBoard = drive(2);
+        EXPECT_NEAR(drive(1), onBoard, 0.01f) << length;
+    }
+}
+
+TEST_P(Steps, AThinWallStopsWhatIsFast) {
+    scene->SetGravity({});
+    const struct {
+        const char *what;
+        float halfThickness, mass;
+        int flags;
+    } walls[] = {{"still", 0.05f, 0, ColFlag::kStatic},
+                 {"paper", 0.001f, 0, ColFlag::kStatic},
+                 {"moved by a script", 0.05f, 0, ColFlag::kKinematic},
+                 {"heavy", 0.05f, 1000, 0}};
+    for (const auto &[what, halfThickness, mass, flags] : walls)
+        for (const float speed : {15.f, 20.f, 60.f, 200.f})
+            for (const bool isBox : {false, true}) {
+                IColObject &wall = Add(system.CreateBox({halfThickness, 2, 2}), {5.3f, 0, 0}, mass);
+                wall.SetFlags(flags);
+                IColObject *made = isBox ? system.CreateBox({0.1f, 0.1f, 0.1f}) : system.CreateSphere(0.1f);
+                IColObject &thrown = Add(made, {}, 0.1f);
+                scene->ApplyImpulse({}, {0.1f, 0.1f, 0.1f}, {speed / 10, 0, 0});
+                Run(60);
+                EXPECT_LT(thrown.GetPosition().x, wall.GetPosition().x) << what << ", " << speed << ", " << isBox;
+                scene->RemoveAllColObjects();
+            }
+}
+
+TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
+    scene->SetGravity({});
+    const auto throwOne = [&](float x) -> IColObject & {
+        IColObject &ball = Add(system.CreateSphere(0.1f), {x, 0, 0}, 1);
+        static_cast<ColObject &>(ball).setLinearVelocity({40, 0, 0});
+        return ball;
+    };
+    IColObject &first = throwOne(0.3f), &second = throwOne(0);
+    Run(60);
+    EXPECT_NEAR(second.GetPosition().x, 40, 0.1f);
+    EXPECT_NEAR(first.GetPosition().x - second.GetPosition().x, 0.3f, 0.01f);
+}
+
+TEST_P(Steps, ABodyThatIsPutBackStands) {
+    scene->SetGravity({});
+    IColObject &crate = AddBox({}, 1);
+    const Held<IColObject> held = common::Hold(&crate);
+    scene->ApplyImpulse({}, {1, 1, 1}, {12, 0, 0});
+    Run(10);
+    scene->RemoveColObject(&crate);
+    scene->AddColObject(&crate);
+    EXPECT_EQ(VelocityOf(crate).x, 12);
+    scene->RemoveColObject(&crate);
+    crate.SetPosition({0, 5, 0});
+    scene->AddColObject(&crate);
+    Run(10);
+    EXPECT_EQ(crate.GetPosition(), (Vector3{0, 5, 0}));
+}
+
 TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
     AddBox({});
     AddBox({5, 0, 0});
@@ -204,6 +276,22 @@ TEST_P(Steps, ADyingSceneStillRunsItsCommands) {
 }
 
 using PhysicsThreadTest = CollisionTest;
+
+TEST_F(PhysicsThreadTest, ASceneThatWaitsForUpdatesRestsWithoutThem) {
+    IColObject &box = AddBox({}, 1);
+    scene->WaitForUpdates();
+    system.StartPhysicsThread();
+    const auto step = [&] { system.StartSimulation(0.1f), system.WaitSimulation(); };
+    step();
+    EXPECT_EQ(box.GetPosition().y, 0);
+    scene->Update(0.02f);
+    EXPECT_EQ(box.GetPosition().y, 0);
+    step();
+    const float fallen = box.GetPosition().y;
+    EXPECT_LT(fallen, 0);
+    step();
+    EXPECT_EQ(box.GetPosition().y, fallen);
+}
 
 TEST_F(PhysicsThreadTest, ShortFramesAreGathered) {
     IColObject &box = AddBox({}, 1);

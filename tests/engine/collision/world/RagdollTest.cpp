@@ -7,6 +7,7 @@
 #include "tests/engine/collision/world/PhysicsStage.h"
 #include "tests/support/heap/HeapCalls.h"
 
+#include <functional>
 #include <numbers>
 #include <thread>
 
@@ -395,8 +396,8 @@ TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
     EXPECT_THAT(PlaceOf(hero, kHand), IsNear({0, 10, 0}, 0.2f));
     EXPECT_THAT(bound->GetPosition(), IsNear(PlaceOf(hero, kRoot)));
     SafeReleaseWithChildren(hook);
-    Run(60);
-    EXPECT_LT(PlaceOf(hero, kHand).y, 9);
+    Run(120); // he may swing up first
+    EXPECT_LT(PlaceOf(hero, kHand).y, 0);
 }
 
 TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
@@ -413,6 +414,45 @@ TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
     EXPECT_THAT(PlaceOf(hero, kHand).y - Cell(1).y, testing::AllOf(testing::Gt(0.05f), testing::Le(0.16f)));
     EXPECT_FALSE(ragdoll.RemoveBoneConstraint(0));
     EXPECT_FALSE(ragdoll.SetBoneConstraintTarget(0, {}));
+}
+
+TEST_P(Ragdolls, FallsAsIfWhatHeCarriesHadNoBody) {
+    AddBalls();
+    AddArm();
+    AddGround(-4);
+    using collision::IColObject;
+    const std::pair<const char *, std::function<void(ModelSkeletal &, IColObject &)>> cases[] = {
+        {"nothing", [](auto &, auto &) {}},
+        {"a box for hits", [](ModelSkeletal &hero, IColObject &box) { hero.BindColObj(box, "hand"); }},
+        {"a shell", [](ModelSkeletal &hero, IColObject &box) { hero.BindColObj(box, ""); }},
+        {"a friend on his back",
+         [&](ModelSkeletal &hero, IColObject &box) {
+             ModelSkeletal &rider = AddHero();
+             scene->RemoveObject(&rider);
+             hero.GetSpaceNode()->AddChild(&rider, false);
+             rider.BindColObj(box, "hand");
+         }},
+        {"one who follows him",
+         [&](ModelSkeletal &hero, IColObject &box) {
+             ModelSkeletal &follower = AddHero();
+             AttachByBone({&follower, &hero, -1, -1});
+             follower.BindColObj(box, "root");
+         }},
+    };
+    std::optional<Vector3> expected;
+    for (const auto &[what, carry] : cases) {
+        ModelSkeletal &hero = AddHero();
+        const common::Held<IColObject> box(system.CreateSphere(1));
+        box->SetFlags(collision::ColFlag::kKinematic);
+        carry(hero, *box);
+        Run(3);
+        hero.SetPhysicsEnable(true);
+        Run(120);
+        const Vector3 way = IRagdoll::Of(hero)->GetCenterOfMass() - hero.GetSpaceNode()->GetWorldPosition();
+        if (!expected) expected = way;
+        EXPECT_THAT(way, IsNear(*expected, 0.05f)) << what;
+        SafeReleaseWithChildren(hero);
+    }
 }
 
 TEST_P(Ragdolls, ModelsAndScenesEndOrChangeAtAnyTime) {

@@ -7,6 +7,7 @@ namespace kivo::tests {
 namespace {
 
 using namespace world;
+using collision::IColObject;
 using collision::IVehicle;
 using testing::HasSubstr;
 
@@ -38,6 +39,13 @@ protected:
         }
     }
 
+    IColObject &AddRaft(const Vector3 &position) {
+        const common::Held<IColObject> raft(system.CreateBox({9, 1, 9}));
+        raft->SetPosition(position);
+        raft->SetFlags(collision::ColFlag::kKinematic);
+        physics->AddColObject(raft.get());
+        return *raft;
+    }
     static Vector3 PlaceOf(const Model *model) { return model->GetSpaceNode()->GetWorldPosition(); }
     void SetAll(void (IVehicle::*set)(float, int), float value, int count = 4) {
         for (int wheel = 0; wheel < count; ++wheel) (vehicle->*set)(value, wheel);
@@ -83,6 +91,97 @@ TEST_P(Vehicles, TheForwardImpulseIsLimitedByTheLoad) {
     SetAll(&IVehicle::ApplyEngineForce, 1e9f);
     Run(2); // the speed is taken before a substep's impulses
     EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour() / 3.6, 21 * 10 / 60., 0.1);
+}
+
+TEST_P(Vehicles, GoesOnWhereItWasSwitchedOffAndStandsWhereItIsPut) {
+    SetAll(&IVehicle::ApplyEngineForce, 2000);
+    Run(120);
+    SetAll(&IVehicle::ApplyEngineForce, 0);
+    const auto restart = [&] { car->SetPhysicsEnable(false), car->SetPhysicsEnable(true); };
+    for (int i = 0; i < 3; ++i) {
+        const Vector3 before = PlaceOf(car);
+        restart();
+        EXPECT_EQ(PlaceOf(car), before);
+        Run(6);
+        EXPECT_THAT(PlaceOf(car) - before, IsNear({0, 0, -2}, 0.1f));
+    }
+    scene->TranslateAll({50, 0, 0}); // it goes along
+    const Vector3 before = PlaceOf(car);
+    car->SetPhysicsEnable(false);
+    scene->TranslateAll({-70, 0, 0});
+    car->SetPhysicsEnable(true);
+    Run(6);
+    EXPECT_THAT(PlaceOf(car) - before, IsNear({-70, 0, -2}, 0.1f));
+
+    car->SetPhysicsEnable(false);
+    car->GetSpaceNode()->SetPosition({0, 1, 5});
+    car->SetPhysicsEnable(true);
+    Run(1);
+    EXPECT_THAT(PlaceOf(car), IsNear({0, 1 + 1, 5}, 0.01f));
+    Run(60);
+    EXPECT_THAT(PlaceOf(car), IsNear({0, 0.975f + 1, 5}, 0.02f));
+}
+
+TEST_P(Vehicles, StandsOnWhatMoves) {
+    IColObject &raft = AddRaft({0, 4, 0});
+    car->SetPhysicsEnable(false);
+    car->GetSpaceNode()->SetPosition({0, 6.2f, 0});
+    car->SetPhysicsEnable(true);
+    SetAll(&IVehicle::SetBrake, 500);
+    Run(120);
+    Vector3 place = {0, 4, 0};
+    for (const Vector3 &way : {Vector3{0.05f, 0, 0}, {0, 0.05f, 0}, {0, 0, 0.05f}, {0, -0.05f, 0}}) {
+        const auto go = [&](int frames) {
+            while (frames-- > 0) raft.SetPosition(place += way), Run(1);
+            return PlaceOf(car) - place;
+        };
+        const Vector3 onBoard = go(60);
+        EXPECT_NEAR(onBoard.y, 2.975f, 0.05f);
+        const math3d::Matrix3 wheel = wheels[0]->GetSpaceNode()->GetWorldRotation();
+        EXPECT_THAT(go(60), IsNear(onBoard, 0.02f));
+        EXPECT_THAT(wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2), IsNear(wheel.GetRow(2), 0.02f));
+    }
+}
+
+TEST_P(Vehicles, DrivesAndTurnsItsWheelsSmoothlyInSlowMotion) {
+    Run(120);
+    SetAll(&IVehicle::ApplyEngineForce, 1000);
+    Run(60);
+    SetAll(&IVehicle::ApplyEngineForce, 0);
+    Run(60);
+    for (int i = 0; i < 12; ++i) {
+        const float before = PlaceOf(car).z;
+        const Vector3 spoke = wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2);
+        Update(kFrame / 4);
+        EXPECT_NEAR(PlaceOf(car).z - before, -5.f / 240, 0.002f);
+        const float turned = std::acos(spoke.Dot(wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2)));
+        EXPECT_NEAR(turned, 5.f / 240 / kWheel.radius, 0.005f);
+    }
+}
+
+TEST_P(Vehicles, RestsWhileAnotherSceneIsShown) {
+    SetAll(&IVehicle::ApplyEngineForce, 1000);
+    Run(60);
+    Scene &garage = *NewScene();
+    garage.CreateCamera(true);
+    world.SetActiveScene(&garage);
+    Run(1); // the thread may have had a step to finish
+    const Vector3 before = PlaceOf(car);
+    Run(60);
+    EXPECT_EQ(PlaceOf(car), before);
+    for (int i = 0; i < 30; ++i) scene->Update(kFrame), Run(1);
+    EXPECT_LT(PlaceOf(car).z, before.z - 1);
+}
+
+TEST_P(Vehicles, IsNotPushedByWhatItCarries) {
+    ModelSkeletal &driver = AddHero();
+    const common::Held<IColObject> box(system.CreateBox({2, 1, 2}));
+    box->SetFlags(collision::ColFlag::kKinematic);
+    scene->RemoveObject(&driver);
+    car->GetSpaceNode()->AddChild(&driver, false);
+    driver.BindColObj(*box, "root");
+    Run(180);
+    EXPECT_THAT(PlaceOf(car), IsNear({0, 1.975f, 0}, 0.02f));
 }
 
 TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace kivo::collision {
+
+inline constexpr float kSubstep = 1.f / 60; // seconds
+inline constexpr int kMostSubsteps = 8;     // of an update
+
+} // namespace kivo::collision
