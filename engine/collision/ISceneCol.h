@@ -27,8 +27,8 @@ public:
     virtual python::ScriptLink &GetScriptLink() = 0;
     // The wrappers of its objects, for whoever owns it.
     virtual void VisitScripts(python::Visitor &visit) const = 0;
-    // At most 8 substeps of 1/60 s; in between, what moves is shown a little further on. The physics thread does it with
-    // its next step.
+    // At most 8 substeps of 1/60 s; in between, what moves is shown a little further on. The physics thread does it
+    // with its next step.
     virtual void Update(float seconds) = 0;
     // From now on the physics thread leaves it alone until it is updated, as a scene that may rest.
     virtual void WaitForUpdates() = 0;

@@ -212,16 +212,15 @@ void Ragdoll::CheckStucking() {
     for (int pass = 0; pass < kStuckPasses; ++pass) {
         float deepest = 0;
         btVector3 push(0, 0, 0);
-        ProbeCallback stucking(probe,
-                               [&](const btManifoldPoint &point, bool isProbeFirst, const btCollisionObject &other) {
-                                   const RagdollPart *part = RagdollPart::Of(other);
-                                   const ColObject *object = ColObject::Of(other);
-                                   const bool isOwn = part ? &part->GetRagdoll() == this
-                                                           : object && object->IsCarriedBy(model_);
-                                   if (isOwn || !(point.getDistance() < deepest)) return;
-                                   deepest = point.getDistance();
-                                   push = point.m_normalWorldOnB * (isProbeFirst ? -deepest : deepest);
-                               });
+        ProbeCallback stucking(
+            probe, [&](const btManifoldPoint &point, bool isProbeFirst, const btCollisionObject &other) {
+                const RagdollPart *part = RagdollPart::Of(other);
+                const ColObject *object = ColObject::Of(other);
+                const bool isOwn = part ? &part->GetRagdoll() == this : object && object->IsCarriedBy(model_);
+                if (isOwn || !(point.getDistance() < deepest)) return;
+                deepest = point.getDistance();
+                push = point.m_normalWorldOnB * (isProbeFirst ? -deepest : deepest);
+            });
         GetWorld().contactTest(&probe, stucking);
         if (deepest == 0 || !IsWithinLimits(push)) break;
         probe.getWorldTransform().getOrigin() += push;

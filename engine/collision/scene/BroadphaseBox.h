@@ -18,7 +18,8 @@ void ForEachInBox(btCollisionWorld &world, const btVector3 &min, const btVector3
     world.getBroadphase()->aabbTest(min, max, callback);
 }
 
-// The bodies whose boxes, as last refreshed, a shape may meet on its way. The corners are its own, as seen from its origin.
+// The bodies whose boxes, as last refreshed, a shape may meet on its way. The corners are its own, as seen from its
+// origin.
 template <class Visit>
 void ForEachOnWay(btCollisionWorld &world, const btVector3 &from, const btVector3 &to, const btVector3 &min,
                   const btVector3 &max, Visit visit) {

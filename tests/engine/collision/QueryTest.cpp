@@ -1,7 +1,7 @@
 #include "tests/engine/collision/CollisionFixture.h"
 
-#include <numbers>
 #include "tests/support/heap/HeapCalls.h"
+#include <numbers>
 
 namespace kivo::collision {
 namespace {

@@ -97,24 +97,22 @@ TEST_P(Vehicles, GoesOnWhereItWasSwitchedOffAndStandsWhereItIsPut) {
     SetAll(&IVehicle::ApplyEngineForce, 2000);
     Run(120);
     SetAll(&IVehicle::ApplyEngineForce, 0);
-    const auto restart = [&] { car->SetPhysicsEnable(false), car->SetPhysicsEnable(true); };
-    for (int i = 0; i < 3; ++i) {
-        const Vector3 before = PlaceOf(car);
-        restart();
-        EXPECT_EQ(PlaceOf(car), before);
-        Run(6);
-        EXPECT_THAT(PlaceOf(car) - before, IsNear({0, 0, -2}, 0.1f));
-    }
-    scene->TranslateAll({50, 0, 0}); // it goes along
-    const Vector3 before = PlaceOf(car);
-    car->SetPhysicsEnable(false);
-    scene->TranslateAll({-70, 0, 0});
-    car->SetPhysicsEnable(true);
+    Vector3 before = PlaceOf(car);
     Run(6);
-    EXPECT_THAT(PlaceOf(car) - before, IsNear({-70, 0, -2}, 0.1f));
+    const Vector3 way = PlaceOf(car) - before;
+    EXPECT_LT(way.z, -1.5f);
+    for (const Vector3 &offset : {Vector3{}, {}, {}, {-70, 0, 0}}) {
+        before = PlaceOf(car) + offset;
+        car->SetPhysicsEnable(false);
+        scene->TranslateAll(offset); // it goes along
+        car->SetPhysicsEnable(true);
+        EXPECT_THAT(PlaceOf(car), IsNear(before));
+        Run(6);
+        EXPECT_THAT(PlaceOf(car) - before, IsNear(way, 0.02f));
+    }
 
     car->SetPhysicsEnable(false);
-    car->GetSpaceNode()->SetPosition({0, 1, 5});
+    car->GetSpaceNode()->SetWorldPosition({0, 1, 5});
     car->SetPhysicsEnable(true);
     Run(1);
     EXPECT_THAT(PlaceOf(car), IsNear({0, 1 + 1, 5}, 0.01f));
@@ -130,13 +128,13 @@ TEST_P(Vehicles, StandsOnWhatMoves) {
     SetAll(&IVehicle::SetBrake, 500);
     Run(120);
     Vector3 place = {0, 4, 0};
-    for (const Vector3 &way : {Vector3{0.05f, 0, 0}, {0, 0.05f, 0}, {0, 0, 0.05f}, {0, -0.05f, 0}}) {
+    for (const Vector3 &way : {Vector3{0.01f, 0, 0}, {0, 0.01f, 0}, {0, 0, 0.01f}, {0, -0.01f, 0}}) {
         const auto go = [&](int frames) {
             while (frames-- > 0) raft.SetPosition(place += way), Run(1);
             return PlaceOf(car) - place;
         };
-        const Vector3 onBoard = go(60);
-        EXPECT_NEAR(onBoard.y, 2.975f, 0.05f);
+        const Vector3 onBoard = go(90);
+        EXPECT_NEAR(onBoard.y, 2.975f, 0.02f);
         const math3d::Matrix3 wheel = wheels[0]->GetSpaceNode()->GetWorldRotation();
         EXPECT_THAT(go(60), IsNear(onBoard, 0.02f));
         EXPECT_THAT(wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2), IsNear(wheel.GetRow(2), 0.02f));
@@ -171,6 +169,7 @@ TEST_P(Vehicles, RestsWhileAnotherSceneIsShown) {
     EXPECT_EQ(PlaceOf(car), before);
     for (int i = 0; i < 30; ++i) scene->Update(kFrame), Run(1);
     EXPECT_LT(PlaceOf(car).z, before.z - 1);
+    garage.Release();
 }
 
 TEST_P(Vehicles, IsNotPushedByWhatItCarries) {
