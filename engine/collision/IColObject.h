@@ -42,11 +42,17 @@ public:
     virtual void SetGroup(uint16_t group) = 0;
     virtual uint16_t GetGroup() const = 0;
 
-    // 0 makes it static. One that was static when it entered its scene stays where it is.
+    // 0 makes it static.
     virtual void SetMass(float mass) = 0;
     virtual float GetMass() const = 0;
     virtual void SetFlags(int flags) = 0;
     virtual int GetFlags() const = 0;
+
+    // Units and radians a second. Only a body that moves by itself takes one; a kinematic one has that of its way.
+    virtual void SetLinearVelocity(const math3d::Vector3 &velocity) = 0;
+    virtual math3d::Vector3 GetLinearVelocity() const = 0;
+    virtual void SetAngularVelocity(const math3d::Vector3 &velocity) = 0;
+    virtual math3d::Vector3 GetAngularVelocity() const = 0;
 
     // Only kept: its place relative to the bone that a model binds it to.
     virtual void SetBoneMatrix(const math3d::Matrix &matrix) = 0;

@@ -16,6 +16,10 @@ using math3d::Vector3;
 inline btVector3 ToPhysics(const Vector3 &v) { return {v.x, v.y, -v.z}; }
 inline Vector3 ToWorld(const btVector3 &v) { return {v.x(), v.y(), -v.z()}; }
 
+// For an axis that things turn about. In a mirror they turn the other way.
+inline btVector3 TurnToPhysics(const Vector3 &v) { return {-v.x, -v.y, v.z}; }
+inline Vector3 TurnToWorld(const btVector3 &v) { return {-v.x(), -v.y(), v.z()}; }
+
 // For sizes, and for places in a body's own frame.
 inline btVector3 Unconverted(const Vector3 &v) { return {v.x, v.y, v.z}; }
 inline Vector3 Unconverted(const btVector3 &v) { return {v.x(), v.y(), v.z()}; }

@@ -9,6 +9,9 @@ namespace kivo::collision {
 namespace {
 
 constexpr float kFriction = 0.5f;
+constexpr int kHeld = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;
+constexpr float kLongestPause = 0.25f; // seconds, between two moves of one journey
+constexpr float kMostAcceleration = 4; // from one of them to the next
 
 std::atomic<int> g_liveCount = 0;
 std::atomic<uint16_t> g_nextSerial = 0;
@@ -52,6 +55,7 @@ void ColObject::OnAddToScene(SceneCol &scene) {
 
 _object *ColObject::OnRemoveFromScene() {
     scene_ = nullptr;
+    hasOwnMask_ = hasOwnGroup_ = false;
     return link_.Unretain();
 }
 
@@ -93,10 +97,15 @@ void ColObject::Place(const btTransform &pose) {
 }
 
 void ColObject::Reshape(btCollisionShape &shape) {
+    MeetAnew([&] { setCollisionShape(&shape); });
+}
+
+// Bullet asks who meets only when two boxes do, and keeps their contacts for as long.
+void ColObject::MeetAnew(auto change) {
     JoinStep();
     WakeAround();
-    setCollisionShape(&shape);
-    if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this); // it forgets the contacts with the old one
+    change();
+    if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this);
     WakeAround();
 }
 
@@ -129,39 +138,112 @@ void ColObject::SetCarriers(std::span<const world::ISpaceObject *const> models) 
 void ColObject::SetMask(uint16_t mask) {
     JoinStep();
     userData_.mask = mask;
-    if (btBroadphaseProxy *proxy = getBroadphaseHandle()) proxy->m_collisionFilterMask = mask;
+    if (!scene_ || (std::exchange(hasOwnMask_, true) && getBroadphaseHandle()->m_collisionFilterMask == mask)) return;
+    MeetAnew([&] { getBroadphaseHandle()->m_collisionFilterMask = mask; });
 }
 
 void ColObject::SetGroup(uint16_t group) {
     JoinStep();
     userData_.group = group;
-    if (btBroadphaseProxy *proxy = getBroadphaseHandle()) proxy->m_collisionFilterGroup = group;
+    if (!scene_ || (std::exchange(hasOwnGroup_, true) && getBroadphaseHandle()->m_collisionFilterGroup == group))
+        return;
+    MeetAnew([&] { getBroadphaseHandle()->m_collisionFilterGroup = group; });
 }
 
 void ColObject::SetMass(float mass) {
     if (!IsWithinLimits(mass) || mass < 0) return;
     JoinStep();
-    mass = LimitMass(mass);
-    btVector3 inertia(0, 0, 0); // a mesh never turns
-    if (convexShape_) convexShape_->calculateLocalInertia(mass, inertia);
-    setMassProps(mass, inertia);
-    updateInertiaTensor();
-    OnKindChanged();
+    SetKind(LimitMass(mass),
+            mass > 0 ? getCollisionFlags() & ~CF_STATIC_OBJECT : getCollisionFlags() | CF_STATIC_OBJECT);
 }
 
 void ColObject::SetFlags(int flags) {
     JoinStep();
-    const bool wasKinematic = isKinematicObject();
-    setCollisionFlags(flags);
-    // Bullet moves none that has fallen asleep, and what it would push stays asleep with it.
-    if (isKinematicObject() != wasKinematic) forceActivationState(wasKinematic ? ACTIVE_TAG : DISABLE_DEACTIVATION);
-    OnKindChanged();
+    SetKind(mass_, flags);
 }
 
-// A body that no longer moves by itself stands where its last substep has left it.
-void ColObject::OnKindChanged() {
-    if (isStaticOrKinematicObject()) state_.pose = getWorldTransform();
+// Bullet asks what a body is, and gives it gravity and a filter by that, only when it comes into the world.
+void ColObject::SetKind(float mass, int flags) {
+    if (mass == mass_ && flags == getCollisionFlags()) return;
+    PhysicsWorld *const world = scene_ ? &scene_->GetDynamicsWorld() : nullptr;
+    const bool isAnother = (flags & kHeld) != (getCollisionFlags() & kHeld);
+    if (world && isAnother) world->removeRigidBody(this);
+
+    mass_ = mass;
+    // With a mass, one that is held would take a push and not carry it out.
+    const float movedMass = flags & kHeld ? 0 : mass;
+    btVector3 inertia(0, 0, 0); // a mesh never turns
+    if (convexShape_) convexShape_->calculateLocalInertia(movedMass, inertia);
+    setMassProps(movedMass, inertia);
+    setCollisionFlags(flags);
+    updateInertiaTensor();
+    if (isAnother) {
+        // Bullet moves none that has fallen asleep, and what it would push stays asleep with it.
+        forceActivationState(isKinematicObject() ? DISABLE_DEACTIVATION : ACTIVE_TAG);
+        state_.pose = getWorldTransform(); // as its last substep has left it
+        setInterpolationWorldTransform(state_.pose);
+        way_ = turn_ = {};
+        if (isStaticOrKinematicObject())
+            SetVelocities({0, 0, 0}, {0, 0, 0});
+        else
+            SetVelocities(getLinearVelocity(), getAngularVelocity()); // the hand's, which has thrown it
+    }
+    if (world && isAnother) {
+        world->addRigidBody(this);
+        if (std::exchange(hasOwnMask_, false)) SetMask(userData_.mask);
+        if (std::exchange(hasOwnGroup_, false)) SetGroup(userData_.group);
+    }
     WakeAround();
+}
+
+// --- Its speed
+
+void ColObject::SetVelocities(const btVector3 &linear, const btVector3 &angular) {
+    setLinearVelocity(linear);
+    setAngularVelocity(angular);
+    setInterpolationLinearVelocity(linear); // with which it is shown until the next substep
+    setInterpolationAngularVelocity(angular);
+}
+
+void ColObject::SetLinearVelocity(const Vector3 &velocity) {
+    JoinStep();
+    if (!IsWithinLimits(velocity) || isStaticOrKinematicObject()) return;
+    SetVelocities(ToPhysics(velocity), getAngularVelocity());
+    activate();
+}
+
+Vector3 ColObject::GetLinearVelocity() const {
+    JoinStep();
+    return ToWorld(getLinearVelocity());
+}
+
+void ColObject::SetAngularVelocity(const Vector3 &velocity) {
+    JoinStep();
+    if (!IsWithinLimits(velocity) || isStaticOrKinematicObject()) return;
+    SetVelocities(getLinearVelocity(), TurnToPhysics(velocity));
+    activate();
+}
+
+Vector3 ColObject::GetAngularVelocity() const {
+    JoinStep();
+    return TurnToWorld(getAngularVelocity());
+}
+
+bool ColObject::Journey::GoesOn(float speed, float seconds) {
+    if (speed == 0) {
+        if ((pause_ += seconds) > kLongestPause) speed_ = 0;
+        return true;
+    }
+    pause_ = 0;
+    return speed <= kMostAcceleration * std::exchange(speed_, speed);
+}
+
+void ColObject::Travel(float seconds) {
+    saveKinematicState(seconds);
+    const bool goesOn = way_.GoesOn(getLinearVelocity().length(), seconds);
+    const bool turnsOn = turn_.GoesOn(getAngularVelocity().length(), seconds);
+    SetVelocities(goesOn ? getLinearVelocity() : btVector3(0, 0, 0),
+                  turnsOn ? getAngularVelocity() : btVector3(0, 0, 0));
 }
 
 } // namespace kivo::collision

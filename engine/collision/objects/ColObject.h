@@ -49,6 +49,8 @@ public:
     void OnAddToScene(SceneCol &scene);
     // The scene's reference on the wrapper, for it to drop when it is in order again.
     [[nodiscard]] _object *OnRemoveFromScene();
+    // If it is kinematic: its speed follows from how far it has been moved in so many seconds.
+    void Travel(float seconds);
 
     // --- IColObject
 
@@ -64,9 +66,13 @@ public:
     void SetGroup(uint16_t group) final;
     uint16_t GetGroup() const final { return userData_.group; }
     void SetMass(float mass) final;
-    float GetMass() const final { return getInvMass() > 0 ? 1 / getInvMass() : 0; }
+    float GetMass() const final { return mass_; }
     void SetFlags(int flags) final;
     int GetFlags() const final { return getCollisionFlags(); }
+    void SetLinearVelocity(const Vector3 &velocity) final;
+    Vector3 GetLinearVelocity() const final;
+    void SetAngularVelocity(const Vector3 &velocity) final;
+    Vector3 GetAngularVelocity() const final;
     void SetBoneMatrix(const Matrix &matrix) final;
     const Matrix &GetBoneMatrix() const final { return boneMatrix_; }
     void SetCarriers(std::span<const world::ISpaceObject *const> models) final;
@@ -82,8 +88,20 @@ protected:
     void Reshape(btCollisionShape &shape);
 
 private:
+    // Tells a way, on which a script moves it step by step, from a place where it has been put.
+    class Journey {
+    public:
+        // With its speed since the last substeps. False when it has been put here.
+        bool GoesOn(float speed, float seconds);
+
+    private:
+        float speed_ = 0, pause_ = 0;
+    };
+
     void Place(const btTransform &pose);
-    void OnKindChanged();
+    void MeetAnew(auto change);
+    void SetKind(float mass, int flags);
+    void SetVelocities(const btVector3 &linear, const btVector3 &angular);
     void WakeAround();
 
     ColUserData userData_;
@@ -92,6 +110,9 @@ private:
     SceneCol *scene_ = nullptr;
     python::ScriptLink link_;
     std::atomic<int> references_ = 1;
+    float mass_ = 0;                                // which Bullet knows only while it moves by itself
+    bool hasOwnMask_ = false, hasOwnGroup_ = false; // for collisions: given while in the scene
+    Journey way_, turn_;
     Matrix boneMatrix_ = math3d::kIdentity;
     std::vector<const world::ISpaceObject *> carriers_; // only compared: they may have gone since
 };

@@ -71,13 +71,17 @@ void PhysicsWorld::ReachShownPlaces() {
 
 int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar substep) {
     areShownPlacesReached_ = false;
-    journeyTime_ += seconds;
+    journeyTime_ = std::min(journeyTime_ + seconds, btScalar(mostSubsteps + 1) * substep); // a long frame is cut
     return btDiscreteDynamicsWorld::stepSimulation(seconds, mostSubsteps, substep);
 }
 
 // Bullet takes the time of the substeps, which is now longer and now shorter than that of the frames.
-void PhysicsWorld::saveKinematicState(btScalar) {
-    btDiscreteDynamicsWorld::saveKinematicState(std::exchange(journeyTime_, 0));
+void PhysicsWorld::saveKinematicState(btScalar simulated) {
+    const btScalar seconds = std::max(std::exchange(journeyTime_, 0.f), simulated / 2); // however short a frame is
+    for (int i = 0; i < getNumCollisionObjects(); ++i) {
+        btCollisionObject &object = *getCollisionObjectArray()[i];
+        if (ColObject *held = object.isKinematicObject() ? ColObject::Of(object) : nullptr) held->Travel(seconds);
+    }
 }
 
 // The contacts that it has foreseen stop what is fast. Bullet would also hold it back from where others are that fly

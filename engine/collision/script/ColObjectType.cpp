@@ -102,6 +102,12 @@ void SetBoneMatrix(IColObject &self, const Matrix &matrix) {
 }
 
 template <auto set>
+void SetVelocity(IColObject &self, const Vector3 &velocity) {
+    RequireWithinLimits(velocity);
+    (self.*set)(velocity);
+}
+
+template <auto set>
 void SetBits(Self<PyColObject> self, PyObject *value) {
     if (!PyInt_Check(value)) Raise(PyExc_TypeError, "an int is required!");
     ((*self).*set)(uint16_t(PyInt_AS_LONG(value)));
@@ -118,18 +124,22 @@ constexpr Methods<PyColObject> kMethods = {
                                                      "like find it wherever it is put"),
 };
 
-constexpr char kNoMatrix[] = "math3d.matrix required!";
+constexpr char kNoVector[] = "math3d.vector required!", kNoMatrix[] = "math3d.matrix required!";
 
 constexpr Attributes<PyColObject> kAttributes = {
-    Property<&IColObject::GetPosition, SetPosition>("position", "math3d.vector required!", "math3d.vector"),
+    Property<&IColObject::GetPosition, SetPosition>("position", kNoVector, "math3d.vector"),
     Property<GetRotation, SetRotation>("rotation_matrix", kNoMatrix, "math3d.matrix; only its 3 x 3 count"),
     Property<&IColObject::GetBoneMatrix, SetBoneMatrix>("bone_matrix", kNoMatrix,
                                                         "math3d.matrix: its place on the bone that it is bound to"),
     Property<&IColObject::GetMask, SetBits<&IColObject::SetMask>>("mask", nullptr, "16 bits: its kind"),
     Property<&IColObject::GetGroup, SetBits<&IColObject::SetGroup>>("group", nullptr, "16 bits: its group"),
-    Property<&IColObject::GetMass, SetMass>("mass", nullptr, "float; 0 is static. To be set before it is added"),
+    Property<&IColObject::GetMass, SetMass>("mass", nullptr, "float; 0 is static"),
     Property<&IColObject::GetFlags, &IColObject::SetFlags, Loose<int>>(
         "flag", nullptr, "collision.STATIC_OBJECT, collision.KINEMATIC_OBJECT"),
+    Property<&IColObject::GetLinearVelocity, SetVelocity<&IColObject::SetLinearVelocity>>(
+        "linear_velocity", kNoVector, "math3d.vector: units a second. One that does not move by itself takes none"),
+    Property<&IColObject::GetAngularVelocity, SetVelocity<&IColObject::SetAngularVelocity>>(
+        "angular_velocity", kNoVector, "math3d.vector: the axis that it turns about, as long as radians a second"),
 };
 
 } // namespace

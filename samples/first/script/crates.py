@@ -23,7 +23,7 @@ def stack(scene):
     import collision
     for model in scene.get_models_in_group("crates"):
         body = collision.col_object(collision.BOX, model.scale)
-        body.mass = 15  # before it is added, or it would stay where it is
+        body.mass = 15  # without one it would stay where it is
         body.position, body.rotation_matrix = model.position, model.rotation_matrix
         scene.scene_col.add_object(body)
         crates.append((model, body))

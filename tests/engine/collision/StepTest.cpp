@@ -31,7 +31,7 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     EXPECT_THAT(lower.GetPosition(), IsNear({0, 1, 0}, 0.1f));
     EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3, 0}, 0.1f));
     EXPECT_FALSE(static_cast<ColObject &>(upper).isActive());
-    EXPECT_EQ(late.GetPosition().y, 5);
+    EXPECT_NEAR(late.GetPosition().y, 1, 0.1) << "it got its mass in the scene";
 
     // An impulse wakes them, and only moves what can move.
     scene->ApplyImpulse({0, 3.5f, 0}, {0.1f, 0.1f, 0.1f}, {0, 8, 3});
