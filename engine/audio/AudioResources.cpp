@@ -5,7 +5,7 @@
 #include "engine/audio/EventProject.h"
 #include "engine/audio/Sound.h"
 #include "engine/common/Hash.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IResFileSystem.h"
@@ -114,9 +114,13 @@ IEventProject *Audio::LoadEvents(const char *projectFile) {
 
     sound::Project *project = nullptr;
     std::string remark;
-    if (!Succeeds("Audio::LoadEvents", events_->Load(path, project, remark))) {
-        if (!remark.empty()) LogError("%s is malformed: %s", path.c_str(), remark.c_str());
-        LogError("%s was not found", path.c_str());
+    if (const sound::Result result = events_->Load(path, project, remark); result != sound::Result::Ok) {
+        if (!remark.empty())
+            common::LogErrorOnce(path + " is malformed: " + remark);
+        else if (result == sound::Result::FileNotFound)
+            common::LogErrorOnce(path + " was not found");
+        else
+            common::LogErrorOnce(path + " cannot be read: " + sound::ErrorText(result));
         return nullptr;
     }
     if (project->IsForeign())

@@ -1,6 +1,9 @@
 #include "engine/common/NumberText.h"
 
+#include "engine/common/ByteText.h"
+
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <iterator>
 #include <string>
@@ -9,56 +12,78 @@ namespace kivo::common {
 
 namespace {
 
+constexpr std::string_view kBlanks = " \t\n\v\f\r";
+
 // The text from its first character that is no blank, without a plus sign.
 std::string_view SkipToNumber(std::string_view text) {
-    const size_t start = text.find_first_not_of(" \t\n\v\f\r");
+    const size_t start = text.find_first_not_of(kBlanks);
     if (start == text.npos) return {};
     text.remove_prefix(start);
     if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
     return text;
 }
 
-template <class T>
-std::errc FromChars(std::string_view text, T &out) {
-    return std::from_chars(text.data(), text.data() + text.size(), out).ec;
+bool IsBlank(std::string_view text) { return text.find_first_not_of(kBlanks) == text.npos; }
+
+// The digits of a whole number, without its sign.
+ValueRead ReadDigits(std::string_view text, uint32_t &out) {
+    const bool isHex = text.size() > 2 && text[0] == '0' && (text[1] | ' ') == 'x' && HexDigitValue(text[2]) >= 0;
+    if (isHex) text.remove_prefix(2);
+    const uint32_t base = isHex ? 16 : 10;
+    uint64_t value = 0;
+    bool fits = true;
+    size_t count = 0;
+    for (; count < text.size(); ++count) {
+        const int digit = HexDigitValue(text[count]);
+        if (digit < 0 || uint32_t(digit) >= base) break;
+        value = uint32_t(value) * uint64_t(base) + uint32_t(digit);
+        fits &= value <= UINT32_MAX;
+    }
+    if (count == 0) return {};
+    out = uint32_t(value);
+    text.remove_prefix(count);
+    // "2.000" is whole, too.
+    if (!isHex && text.starts_with('.')) text.remove_prefix(std::min(text.find_first_not_of('0', 1), text.size()));
+    return {true, fits && IsBlank(text)};
 }
 
-bool ReadDigits(std::string_view text, uint32_t &out) {
+template <class T>
+ValueRead ReadFraction(std::string_view text, T &out) {
     text = SkipToNumber(text);
-    const bool negative = text.starts_with('-');
-    if (negative) text.remove_prefix(1);
-    uint32_t value = 0;
-    size_t count = 0;
-    while (count < text.size() && text[count] >= '0' && text[count] <= '9') {
-        value = value * 10 + uint32_t(text[count++] - '0');
-    }
-    if (count == 0) return false;
-    out = negative ? 0 - value : value;
-    return true;
+    const char *const last = text.data() + text.size();
+    const auto [end, error] = std::from_chars(text.data(), last, out);
+    return {error == std::errc(), error == std::errc() && IsBlank({end, last})};
 }
 
 } // namespace
 
-bool ReadNumber(std::string_view text, float &out) {
-    text = SkipToNumber(text);
-    const std::errc error = FromChars(text, out);
-    if (error != std::errc::result_out_of_range) return error == std::errc();
+ValueRead ReadNumber(std::string_view text, double &out) { return ReadFraction(text, out); }
+
+ValueRead ReadNumber(std::string_view text, float &out) {
+    if (const ValueRead read = ReadFraction(text, out)) return read;
     // Too small or too large for a float becomes 0 or infinity.
     double wide;
-    if (FromChars(text, wide) != std::errc()) return false;
+    ValueRead read = ReadFraction(text, wide);
+    if (!read) return {};
     out = float(wide);
-    return true;
+    read.isWhole &= std::isfinite(out);
+    return read;
 }
 
-bool ReadNumber(std::string_view text, double &out) { return FromChars(SkipToNumber(text), out) == std::errc(); }
+ValueRead ReadNumber(std::string_view text, uint32_t &out) {
+    text = SkipToNumber(text);
+    const bool isNegative = text.starts_with('-');
+    if (isNegative) text.remove_prefix(1);
+    const ValueRead read = ReadDigits(text, out);
+    if (read && isNegative) out = 0 - out;
+    return read;
+}
 
-bool ReadNumber(std::string_view text, uint32_t &out) { return ReadDigits(text, out); }
-
-bool ReadNumber(std::string_view text, int32_t &out) {
+ValueRead ReadNumber(std::string_view text, int32_t &out) {
     uint32_t bits;
-    if (!ReadDigits(text, bits)) return false;
-    out = int32_t(bits);
-    return true;
+    const ValueRead read = ReadNumber(text, bits);
+    if (read) out = int32_t(bits);
+    return read;
 }
 
 int32_t ReadClamped(std::string_view text) {

@@ -11,13 +11,22 @@
 
 namespace kivo::common {
 
-// Reads a number at the start of a text: blanks before it are skipped, what follows it is ignored. False when
-// there is none; `out` then stays as it was.
-bool ReadNumber(std::string_view text, float &out);
-bool ReadNumber(std::string_view text, double &out);
-// Of a number too large, the low 32 bits count: 4294967295 reads as -1.
-bool ReadNumber(std::string_view text, int32_t &out);
-bool ReadNumber(std::string_view text, uint32_t &out);
+// What a reader has made of a text, or of a stored value. By itself it answers whether there was one.
+struct ValueRead {
+    bool isRead = false;  // there was a value
+    bool isWhole = false; // and it says all that the text does, but for blanks
+
+    operator bool() const { return isRead; }
+};
+
+// Reads a number at the start of a text: blanks before it are skipped, what follows it is ignored. When there is none,
+// `out` stays as it was.
+ValueRead ReadNumber(std::string_view text, float &out);
+ValueRead ReadNumber(std::string_view text, double &out);
+// Decimal, or hexadecimal after "0x". Of a number too large, the low 32 bits count: 4294967295 reads as -1. A fraction
+// is cut off.
+ValueRead ReadNumber(std::string_view text, int32_t &out);
+ValueRead ReadNumber(std::string_view text, uint32_t &out);
 
 // A whole number as far as it goes, too. One too large becomes the nearest that there is, and what is none 0.
 int32_t ReadClamped(std::string_view text);

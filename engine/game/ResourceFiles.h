@@ -24,14 +24,15 @@ FilePtr OpenOrReport(const char *kind, const char *path) {
     return nullptr;
 }
 
-// Text or binary. Both hold nothing when the file is missing or broken.
-inline utils::XmlDoc ParseXmlDocument(const IFile *file) {
+// Text or binary. Both hold nothing when the file is missing or broken; the log hears of a broken one.
+inline utils::XmlDoc ParseXmlDocument(const IFile *file, std::string_view path) {
     utils::XmlDoc document;
-    return file && document.LoadFromMemory({file->GetData(), file->GetSize()}) ? std::move(document) : utils::XmlDoc();
+    const bool isRead = file && document.LoadFromMemory({file->GetData(), file->GetSize()}, path);
+    return isRead ? std::move(document) : utils::XmlDoc();
 }
 inline utils::XmlDoc LoadXmlDocument(std::string_view path) {
     IResFileSystem *files = common::g_interfaces.resFileSystem;
-    return files ? ParseXmlDocument(files->Open(path).get()) : utils::XmlDoc();
+    return files ? ParseXmlDocument(files->Open(path).get(), path) : utils::XmlDoc();
 }
 
 // The name under which a resource is kept.

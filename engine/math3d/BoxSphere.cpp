@@ -57,22 +57,23 @@ void BoxSphere::Merge(const BoxSphere &other) {
     merge(center.z, half.z, other.center.z, other.half.z);
 }
 
-bool BoxSphere::Parse(std::string_view text) {
+common::ValueRead BoxSphere::Parse(std::string_view text) {
     // What ends each number; only the length of what follows the first character counts.
     static constexpr std::string_view separators[] = {",", ",", "),(", ",", ",", "),", ""};
     float values[std::size(separators)];
+    bool isWhole = true;
     text.remove_prefix(std::min<size_t>(text.size(), 1)); // (
     for (size_t i = 0; i < std::size(separators); ++i) {
         const std::string_view separator = separators[i];
         const size_t end = separator.empty() ? text.size() : text.find(separator[0]);
-        if (end == text.npos || end > kMaxNumber || end + separator.size() > text.size()) return false;
+        if (end == text.npos || end > kMaxNumber || end + separator.size() > text.size()) return {};
         double number = 0;
-        common::ReadNumber(text.substr(0, end), number);
+        isWhole &= common::ReadNumber(text.substr(0, end), number).isWhole;
         values[i] = float(number);
         text.remove_prefix(end + separator.size());
     }
     *this = {{values[0], values[1], values[2]}, {values[3], values[4], values[5]}, values[6]};
-    return true;
+    return {true, isWhole};
 }
 
 } // namespace kivo::math3d

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/common/NumberText.h"
 #include "engine/math3d/Line.h"
 
 #include <string_view>
@@ -19,7 +20,7 @@ struct BoxSphere {
     // Becomes the box around both; the radius stays.
     void Merge(const BoxSphere &other);
     // Reads "(x,y,z),(x,y,z),r": centre, half extents and radius. False, with nothing changed, for any other text.
-    bool Parse(std::string_view text);
+    common::ValueRead Parse(std::string_view text);
 };
 
 } // namespace kivo::math3d

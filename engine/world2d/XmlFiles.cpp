@@ -12,7 +12,7 @@ using utils::XmlDoc;
 std::optional<XmlDoc> ReadDocumentFile(const char *path) {
     game::IResFileSystem *files = common::g_interfaces.resFileSystem;
     const game::FilePtr file = files ? files->Open(path) : nullptr;
-    return file ? std::optional(game::ParseXmlDocument(file.get())) : std::nullopt;
+    return file ? std::optional(game::ParseXmlDocument(file.get(), path)) : std::nullopt;
 }
 
 void WarnOfSlips(const char *noun, const char *path, const XmlDoc &element) {

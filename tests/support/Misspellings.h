@@ -13,8 +13,8 @@ struct Misspelling {
     std::string told;
 };
 
-// The right document with one letter changed in each name in turn, and with a word for each number or bool. `free` are
-// elements whose names are the author's own. Words are for text documents.
+// The right document with one letter changed in each name in turn, and with a word, and with a number and a word, for
+// each number or bool. `free` are elements whose names are the author's own. Words are for text documents.
 inline std::vector<Misspelling> MisspellEach(const BinaryXmlNode &right, const std::set<std::string> &free) {
     std::vector<Misspelling> all;
     BinaryXmlNode root = right;
@@ -30,8 +30,10 @@ inline std::vector<Misspelling> MisspellEach(const BinaryXmlNode &right, const s
             all.push_back({root, element.name + '.' + misspell(name) + " means nothing here"});
             element.attributes = attributes;
             if (std::holds_alternative<std::string>(value)) continue;
-            element.attributes[name] = "blue";
-            all.push_back({root, element.name + '.' + name + " cannot be \"blue\""});
+            for (const std::string text : {"blue", "1 o'clock"}) {
+                element.attributes[name] = text;
+                all.push_back({root, element.name + '.' + name + " cannot be \"" + text + '"'});
+            }
             element.attributes = attributes;
         }
         for (BinaryXmlNode &child : element.children) {

@@ -1,7 +1,7 @@
 // A navigation mesh's files.
 
 #include "engine/common/WholeFile.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/detour/mesh/DetourMesh.h"
 #include "engine/detour/mesh/NavFile.h"
 #include "engine/framework/Path.h"
@@ -124,12 +124,14 @@ bool DetourMesh::LoadAsync(const std::string &path) {
 bool DetourMesh::LoadConfig(const std::string &path) {
     const game::FilePtr file = Open(path);
     if (!file) return LogError("detour config file %s open failed!", path.c_str()), false;
-    const utils::XmlDoc document = game::ParseXmlDocument(file.get());
+    const utils::XmlDoc document = game::ParseXmlDocument(file.get(), path);
     NavConfig config = config_;
     const bool isRead = ReadNavConfig(document, config);
     constexpr std::string_view kNotNeeded[] = {"Config.Version"};
     xml::WarnOfSlips("Navigation settings", path.c_str(), document, kNotNeeded);
     if (!isRead) return LogError("detour config file %s format failed!", path.c_str()), false;
+    if (!config.recast.IsUsable())
+        return common::LogErrorOnce("detour config file " + path + " has sizes that make no mesh"), false;
     if (!SetBuildConfig(config.recast)) return false;
     SetDetourConfig(config.detour);
     return true;

@@ -61,7 +61,7 @@ bool NavFile::Read(std::span<const uint8_t> bytes, const char *path) {
     if (!in.Ok() || !AreWithinLimits(params)) return LogError("Loading detour file error : %s", path), false;
 
     utils::XmlDoc document;
-    if (document.LoadFromMemory(text) && ReadNavConfig(document, config) && config.recast.IsUsable()) return true;
+    if (document.LoadFromMemory(text, path) && ReadNavConfig(document, config) && config.recast.IsUsable()) return true;
     LogError("load config error %s", path);
     return false;
 }

@@ -19,6 +19,7 @@
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/Material.h"
 #include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/MaterialSlips.h"
 #include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TransparentModes.h"
 #include "engine/render/material/XmlSerializer.h"
@@ -139,7 +140,9 @@ void Material::FileHead::ReadStates(ISerializer &in) {
     states.alpha = uint8_t(in.ReadWord(ParamValueType::UInt, "AlphaVal", states.alpha));
     if (in.HasChild("TransparentMode")) {
         ScopedChild child(in, "TransparentMode");
-        mode = TransparentMode(in.ReadWord(ParamValueType::UInt, "TransparentMode", 0));
+        const uint32_t number = in.ReadWord(ParamValueType::UInt, "TransparentMode", 0);
+        if (number > uint32_t(TransparentMode::AlphaRWZTest)) in.Reject("TransparentMode");
+        mode = TransparentMode(number);
     }
     if (mode == TransparentMode::Unset && in.ReadBool("AlphaTestEnable", false)) mode = TransparentMode::AlphaTest;
 }
@@ -230,13 +233,7 @@ int32_t Material::LoadFromFile() {
 }
 
 void Material::WarnOfSlips(const char *kind, const char *path, const XmlSerializer &in) {
-    // What is written by Save and read by nobody, or only in some files.
-    static constexpr std::string_view notNeeded[] = {"<AnimParam>", "<ShaderMacro>", "<ParamTable>",
-                                                     "<LightingMaterial>", "<RenderStates>", "<TextureStageState>",
-                                                     "Material.Name", "RenderStates.AlphaTestEnable",
-                                                     // of a group
-                                                     ".Id", "MaterialGroup.SlotCount", "MaterialGroup.LevelCount"};
-    xml::WarnOfSlips(kind, path, in.GetRoot(), notNeeded);
+    xml::WarnOfSlips(kind, path, in.GetRoot(), kMaterialNotNeeded);
 }
 
 void Material::SaveMacros(ISerializer &out) const {

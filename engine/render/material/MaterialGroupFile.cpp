@@ -42,8 +42,7 @@ void WriteId(ISerializer &out, const MaterialId &id) {
 // No count is believed beyond the elements that there are.
 int32_t ReadCount(const ISerializer &in, const char *name, int32_t present) {
     const int32_t count = in.ReadInt(name, 0);
-    if (count < 0 || count > present)
-        common::LogWarning("MaterialGroup has %s %d for %d elements", name, count, present);
+    if (count < 0 || count > present) in.Reject(name);
     return std::clamp(count, 0, present);
 }
 

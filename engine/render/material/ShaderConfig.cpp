@@ -22,7 +22,7 @@ bool ShaderConfig::Open(const char *path) {
 
 bool ShaderConfig::Parse(std::string_view bytes, const char *path) {
     utils::XmlDoc document;
-    if (!document.LoadFromMemory(bytes)) return false;
+    if (!document.LoadFromMemory(bytes, path)) return false;
 
     decltype(names_) names;
     const utils::XmlDoc effects = xml::FindTop(document, "Effects");

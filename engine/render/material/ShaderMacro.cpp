@@ -169,7 +169,8 @@ void ShaderMacro::ApplyToDefines(fx::DefineMap &defines) const {
             if (const std::optional<int32_t> number = ShaderMacroMgr::Instance().GetNumber(*value))
                 defines.Set(*name, *number, true);
             else
-                common::LogError("Macro %s const value cannot be derived!", value->c_str());
+                common::LogError("Macro %s const value cannot be derived! %s cannot be \"%s\"", value->c_str(),
+                                 name->c_str(), value->c_str());
         }
 }
 

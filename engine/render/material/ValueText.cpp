@@ -68,18 +68,18 @@ bool ScalarFromString(ParamValueType type, std::string_view text, uint32_t &valu
     }
     case Int:
     case UInt:
-        return common::ReadNumber(text, value);
+        return common::ReadNumber(text, value).isWhole;
     case Color: {
         math3d::Color32 color;
-        if (!math3d::Color32FromString(color, text)) return false;
-        value = color.value;
-        return math3d::HoldsNumbers(text);
+        const common::ValueRead read = math3d::Color32FromString(color, text);
+        if (read) value = color.value;
+        return read.isWhole;
     }
     case Float: {
         double number = 0;
-        const bool isNumber = common::ReadNumber(text, number);
+        const common::ValueRead read = common::ReadNumber(text, number);
         value = std::bit_cast<uint32_t>(float(number));
-        return isNumber;
+        return read.isWhole;
     }
     default:
         return false;
@@ -89,8 +89,7 @@ bool ScalarFromString(ParamValueType type, std::string_view text, uint32_t &valu
 bool FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values) {
     const size_t count = CountFloats(type);
     const size_t maxField = type == Vector4 ? text.size() : type == Vector3 ? 63 : 19;
-    return count && count <= values.size() && math3d::FloatsFromString(values.first(count), text, maxField) &&
-           math3d::HoldsNumbers(text);
+    return count && count <= values.size() && math3d::FloatsFromString(values.first(count), text, maxField).isWhole;
 }
 
 } // namespace kivo::render

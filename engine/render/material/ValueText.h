@@ -19,8 +19,8 @@ std::string FloatsToString(ParamValueType type, std::span<const float> values);
 // Also the name of a texture and the text of a string.
 std::string ValueToString(const ParamValue &value);
 
-// False for a text that is no such value. It leaves the target as it was, but for a Float, which becomes 0, as does a
-// field without a number.
+// False for a text that is no such value, or more than one. What a field begins with is read all the same; a Float, and
+// a field, without a number becomes 0. Any other text leaves the target as it was.
 bool ScalarFromString(ParamValueType type, std::string_view text, uint32_t &value);
 bool FloatsFromString(ParamValueType type, std::string_view text, std::span<float> values);
 

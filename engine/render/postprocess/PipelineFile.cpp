@@ -53,7 +53,7 @@ bool PostProcessPipeline::ParseConfig() {
         common::LogError("Pipeline file is not found! %s", kPath);
         return false;
     }
-    const utils::XmlDoc document = game::ParseXmlDocument(bytes.get());
+    const utils::XmlDoc document = game::ParseXmlDocument(bytes.get(), kPath);
     if (!document) {
         common::LogError("Pipeline file is damaged! %s", kPath);
         return false;

@@ -303,8 +303,12 @@ void PipelineStage::ReleaseStageTargets() {
 bool PipelineStage::AreTargetsFit() {
     const auto find = [&](const std::string &name) {
         const PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
-        if (!found && !std::exchange(missingReported_, true))
-            common::LogError("PipelineTarget %s not found: the stage %s waits for it", name.c_str(), id_.c_str());
+        if (!found && !std::exchange(missingReported_, true)) {
+            if (name.empty())
+                common::LogError("A command of the stage %s has no target", id_.c_str());
+            else
+                common::LogError("PipelineTarget %s not found: the stage %s waits for it", name.c_str(), id_.c_str());
+        }
         return found;
     };
     for (const PipelineCommandDesc &command : commands_) {

@@ -25,7 +25,7 @@ int32_t TextureGroup::Load() {
     const game::FilePtr file = game::OpenOrReport("TextureGroup", name);
     if (!file) return -1;
     utils::XmlDoc root;
-    if (!root.LoadFromMemory({file->GetData(), file->GetSize()})) {
+    if (!root.LoadFromMemory({file->GetData(), file->GetSize()}, name)) {
         common::LogError("TextureGroup %s parse error!", name);
         return -1;
     }

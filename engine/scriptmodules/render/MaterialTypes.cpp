@@ -1,9 +1,12 @@
 // render.material, render.material_group and render.material_group_data.
 #include "engine/common/Truncate.h"
+#include "engine/render/material/IShaderMacro.h"
 #include "engine/script/OneOf.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/utils/profiling/IMemMonitor.h"
+
+#include <ranges>
 
 namespace kivo::python::render_module {
 
@@ -224,6 +227,13 @@ void Reset(IMaterialGroup &self, Opt<bool> all, Opt<bool> materials) {
 }
 
 void SetMacro(IMaterialGroup &self, const char *name, const char *value) {
+    const auto has = [&](int32_t index) {
+        const IMaterial *material = self.GetMaterial(index);
+        const IShaderMacro *macros = material ? material->GetShaderMacro() : nullptr;
+        return macros && macros->GetMacro(name);
+    };
+    if (const auto all = std::views::iota(0, self.GetMaterialCount()); !all.empty() && std::ranges::none_of(all, has))
+        WarnAuthor("none of the materials has a macro %s", name);
     self.EnableCopy();
     GetController(self).SetMacro(name, value);
 }

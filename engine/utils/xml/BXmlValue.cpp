@@ -8,62 +8,65 @@
 namespace bxml {
 
 using kivo::common::Truncate;
+using kivo::common::ValueRead;
 
-bool BXmlValue::Read(bool &out) const {
+ValueRead BXmlValue::Read(bool &out) const {
     switch (Type()) {
     case ValueType::Int:
     case ValueType::UInt:
         out = Data<uint32_t>() != 0;
-        return true;
+        return {true, true};
     case ValueType::Bool:
         out = Data<uint8_t>() != 0;
-        return true;
+        return {true, true};
     default:
-        return false;
+        return {};
     }
 }
 
-bool BXmlValue::Read(int32_t &out) const {
+ValueRead BXmlValue::Read(int32_t &out) const {
     if (Type() == ValueType::Float) {
         out = Truncate<int32_t>(Data<float>());
-        return true;
+        return {true, float(out) == Data<float>()};
     }
     uint32_t bits;
-    if (!Read(bits)) return false;
+    if (!Read(bits)) return {};
     out = int32_t(bits);
-    return true;
+    return {true, true};
 }
 
-bool BXmlValue::Read(uint32_t &out) const {
+ValueRead BXmlValue::Read(uint32_t &out) const {
     switch (Type()) {
     case ValueType::Int:
     case ValueType::UInt:
         out = Data<uint32_t>();
-        return true;
+        return {true, true};
     case ValueType::Bool:
         out = Data<uint8_t>();
-        return true;
-    case ValueType::Float:
-        out = uint32_t(Truncate<int64_t>(Data<float>())); // -2.5 gives the bits of -2
-        return true;
+        return {true, true};
+    case ValueType::Float: {
+        const auto whole = Truncate<int64_t>(Data<float>());
+        out = uint32_t(whole); // -2.5 gives the bits of -2
+        return {true, float(whole) == Data<float>()};
+    }
     default:
-        return false;
+        return {};
     }
 }
 
-bool BXmlValue::Read(float &out) const {
+ValueRead BXmlValue::Read(float &out) const {
     switch (Type()) {
     case ValueType::Int:
         out = float(Data<int32_t>());
-        return true;
+        return {true, true};
     case ValueType::UInt:
         out = float(Data<uint32_t>());
-        return true;
+        return {true, true};
     case ValueType::Float:
         out = Data<float>();
-        return true;
+        return {true, true};
     default:
-        return false;
+        return {};
     }
 }
 

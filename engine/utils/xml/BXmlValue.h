@@ -20,10 +20,10 @@ public:
     explicit operator bool() const { return encoded_ != nullptr; }
 
     // False when the type does not convert. An Int and a UInt share their 32 bits, a float is truncated.
-    bool Read(bool &out) const;
-    bool Read(int32_t &out) const;
-    bool Read(uint32_t &out) const;
-    bool Read(float &out) const;
+    kivo::common::ValueRead Read(bool &out) const;
+    kivo::common::ValueRead Read(int32_t &out) const;
+    kivo::common::ValueRead Read(uint32_t &out) const;
+    kivo::common::ValueRead Read(float &out) const;
     // Copies what fits and answers how many there are; 0 when this is no FloatArray.
     size_t ReadArray(std::span<float> out) const;
     // Hands the value's text to `add` piece by piece, so that it gets anywhere without the heap. False: no text.

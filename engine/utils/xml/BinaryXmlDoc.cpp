@@ -1,5 +1,6 @@
 #include "engine/utils/xml/BinaryXmlDoc.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/utils/xml/SlipList.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -64,10 +65,11 @@ void Collect(const BXmlDecoder &decoder, const BXmlDecoder::Node &element, SlipL
 IXmlDoc *BinaryXmlDoc::Make() { return Handles().Alloc(); }
 void BinaryXmlDoc::Release() { Handles().Free(this); }
 
-bool BinaryXmlDoc::LoadFromMemory(std::string_view bytes) {
+bool BinaryXmlDoc::LoadFromMemory(std::string_view bytes, std::string_view path) {
     Clear();
     decoder_ = SpareDecoders::Take();
     if (!decoder_->LoadFromBuffer(bytes)) {
+        common::LogError("Binary xml is damaged%s%.*s", path.empty() ? "" : " in ", int(path.size()), path.data());
         Clear();
         return false;
     }

@@ -20,7 +20,7 @@ public:
     static IXmlDoc *Make();
     void Release() override;
 
-    bool LoadFromMemory(std::string_view bytes) override;
+    bool LoadFromMemory(std::string_view bytes, std::string_view path) override;
     bool SaveFile(const std::string &path) const override;
     XmlDoc GetChild(std::string_view path, int index) const override;
     XmlDoc FindChild(std::string_view path) const override;

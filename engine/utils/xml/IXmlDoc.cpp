@@ -35,19 +35,20 @@ private:
 
 } // namespace
 
-bool XmlValue::Read(bool &out) const {
+common::ValueRead XmlValue::Read(bool &out) const {
     if (typed_) return typed_.Read(out);
     out = sys::EqualsNoCase(text_, "true");
-    return out || sys::EqualsNoCase(text_, "false");
+    const bool isBool = out || sys::EqualsNoCase(text_, "false");
+    return {isBool, isBool};
 }
 
 bool IXmlDoc::LoadFile(const std::string &path) {
     std::string content;
-    return common::ReadWholeFile(framework::Path(path).ToString(), content) && LoadFromMemory(content);
+    return common::ReadWholeFile(framework::Path(path).ToString(), content) && LoadFromMemory(content, path);
 }
 
 // What follows is the answer of a kind of document that doesn't support the operation, and of a handle without one.
-bool IXmlDoc::LoadFromMemory(std::string_view) { return false; }
+bool IXmlDoc::LoadFromMemory(std::string_view, std::string_view) { return false; }
 bool IXmlDoc::Parse(std::string_view) { return false; }
 bool IXmlDoc::CreateRoot(std::string_view) { return false; }
 bool IXmlDoc::SaveFile(const std::string &) const { return false; }
@@ -77,7 +78,9 @@ void IXmlDoc::GetChildName(std::string_view path, int index, std::span<char> out
     buffer(name.data() ? name : fallback);
 }
 
-void IXmlDoc::Reject(std::string_view path, std::string_view name) const { Mark({path, kElement, &name}, kUnfit); }
+void IXmlDoc::Reject(std::string_view path, std::string_view name) const {
+    name.empty() ? Mark({path}, kStrange) : Mark({path, kElement, &name}, kUnfit);
+}
 void IXmlDoc::Skip(std::string_view path) const { Mark({path}, kSkipped); }
 
 bool IXmlDoc::HasAttribute(std::string_view path, std::string_view name) const {
@@ -96,9 +99,9 @@ const char *IXmlDoc::GetAttributeStr(std::string_view path, std::string_view nam
 template <class T>
 void IXmlDoc::Get(const XmlPlace &place, T &out, T fallback) const {
     const XmlValue value = FindValue(place);
-    if (value.Read(out)) return;
-    if (value) Mark(place, kUnfit);
-    out = fallback;
+    const common::ValueRead read = value.Read(out);
+    if (!read.isWhole && value && !value.IsEmpty()) Mark(place, kUnfit);
+    if (!read) out = fallback;
 }
 
 void IXmlDoc::Get(const XmlPlace &place, std::span<char> out, std::string_view fallback) const {

@@ -39,9 +39,9 @@ public:
     virtual void Release() = 0;
 
     // Each of these replaces the handle's document and leaves the handle at the new root element. What can't be read is
-    // logged and leaves it without one; a file that can't be opened changes nothing.
+    // logged, with the path if there is one, and leaves it without one; a file that can't be opened changes nothing.
     bool LoadFile(const std::string &path);
-    virtual bool LoadFromMemory(std::string_view bytes);
+    virtual bool LoadFromMemory(std::string_view bytes, std::string_view path = {});
     virtual bool Parse(std::string_view text);
     // An empty name starts a document without a root element.
     virtual bool CreateRoot(std::string_view name);
@@ -132,7 +132,8 @@ public:
     }
 
     // Slips.h tells an author what readers have left over. A reader that takes an attribute's text apart rejects what
-    // is no such value. One that knows an element, and has no use for it this time, skips it with all that it holds.
+    // is no such value; the empty name rejects the element, whose own name means nothing. One that knows an element,
+    // and has no use for it this time, skips it with all that it holds.
     void Reject(std::string_view path, std::string_view name) const;
     void Skip(std::string_view path) const;
     virtual void CollectSlips(SlipList &out) const;

@@ -10,10 +10,11 @@ namespace kivo::utils {
 
 // What a document remembers of an element or an attribute.
 enum XmlMark : uint32_t {
-    kReached = 1, // a handle has stood on the element
-    kKnown = 2,   // somebody has asked for it, or for something in it
-    kUnfit = 4,   // its value was not what was asked for
-    kSkipped = 8, // the reader knows it, and does not look into it
+    kReached = 1,  // a handle has stood on the element
+    kKnown = 2,    // somebody has asked for it, or for something in it
+    kUnfit = 4,    // its value was not what was asked for
+    kSkipped = 8,  // the reader knows it, and does not look into it
+    kStrange = 16, // the reader has looked its name up, and there is no such thing
 };
 
 // What ListSlips answers, while each kind of document walks over its elements.

@@ -11,17 +11,18 @@ namespace {
 
 constexpr const char *kNoMeaning = " means nothing here";
 
-std::string TellUnfit(std::string name, const XmlValue &value) {
-    std::string text;
+std::string TellUnfit(std::string text, const XmlValue &value) {
+    text += " cannot be \"";
     value.ReadText([&](std::string_view piece) { text += piece; });
-    return text.empty() ? text : std::move(name) + " cannot be \"" + text + '"';
+    return text + '"';
 }
 
 } // namespace
 
 bool SlipList::EnterChild(std::string_view element, uint32_t marks, bool isEmpty) {
-    if (marks & (kKnown | kSkipped)) return !(marks & kSkipped);
-    if (isEmpty && marks & kReached) return false;
+    const bool isStrange = marks & kStrange;
+    if (!isStrange && marks & (kKnown | kSkipped)) return !(marks & kSkipped);
+    if (!isStrange && isEmpty && marks & kReached) return false;
     std::string name = '<' + std::string(element) + '>';
     if (!std::ranges::count(notNeeded_, name)) Add(std::move(name) + kNoMeaning);
     return false;
@@ -44,7 +45,7 @@ void SlipList::AddValue(std::string_view element, uint32_t marks, const XmlValue
 }
 
 void SlipList::Add(std::string line) {
-    if (line.empty() || lines_.size() > kMost || std::ranges::count(lines_, line)) return;
+    if (lines_.size() > kMost || std::ranges::count(lines_, line)) return;
     lines_.push_back(lines_.size() < kMost ? std::move(line) : "there is more that means nothing here");
 }
 

@@ -143,14 +143,14 @@ void TinyXmlDoc::Leave() {
     previous_ = next_ = nullptr;
 }
 
-bool TinyXmlDoc::Parse(std::string_view text) {
+bool TinyXmlDoc::LoadFromMemory(std::string_view text, std::string_view path) {
     auto tree = std::make_unique<Tree>();
     TextXmlTree &document = tree->document;
     const bool parsed = document.ParseText(text);
     Leave(); // not before: the text may stand in the old document
     if (!parsed) {
-        common::LogError("TinyXml parse error : %s row %d col %d", document.ErrorDesc(), document.ErrorRow(),
-                         document.ErrorCol());
+        common::LogError("TinyXml parse error : %s row %d col %d%s%.*s", document.ErrorDesc(), document.ErrorRow(),
+                         document.ErrorCol(), path.empty() ? "" : " in ", int(path.size()), path.data());
         return false;
     }
     Join(tree.release(), document.RootElement());

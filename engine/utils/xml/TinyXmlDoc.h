@@ -19,8 +19,8 @@ public:
     static IXmlDoc *Make();
     void Release() override;
 
-    bool LoadFromMemory(std::string_view bytes) override { return Parse(bytes); }
-    bool Parse(std::string_view text) override;
+    bool LoadFromMemory(std::string_view bytes, std::string_view path) override;
+    bool Parse(std::string_view text) override { return LoadFromMemory(text, {}); }
     bool CreateRoot(std::string_view name) override;
     bool SaveFile(const std::string &path) const override;
     std::string GetXmlText() const override;

@@ -27,7 +27,7 @@ void GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name,
         else if (stored || doc.HasAttribute(path, name))
             doc.Reject(path, name);
     } else if (const char *text = doc.GetAttributeStr(path, name)) {
-        if (!parse(out, text) || !math3d::HoldsNumbers(text)) doc.Reject(path, name);
+        if (!parse(out, text).isWhole && *text) doc.Reject(path, name);
     }
 }
 
@@ -48,16 +48,16 @@ IXmlDoc *XmlDoc::Nothing() {
 
 bool XmlDoc::LoadFile(const std::string &path) {
     std::string content;
-    return common::ReadWholeFile(framework::Path(path).ToString(), content) && LoadFromMemory(content);
+    return common::ReadWholeFile(framework::Path(path).ToString(), content) && LoadFromMemory(content, path);
 }
 
-bool XmlDoc::LoadFromMemory(std::string_view bytes) {
+bool XmlDoc::LoadFromMemory(std::string_view bytes, std::string_view path) {
     if (bxml::BXmlDecoder::HasMagic(bytes)) {
         *this = XmlDoc(BinaryXmlDoc::Make());
     } else {
         *this = XmlDoc(TinyXmlDoc::Make());
     }
-    return handle_->LoadFromMemory(bytes);
+    return handle_->LoadFromMemory(bytes, path);
 }
 
 bool XmlDoc::CreateRoot(std::string_view name) {
@@ -82,10 +82,7 @@ void XmlDoc::GetQuaternion(std::string_view path, std::string_view name, math3d:
 
 void XmlDoc::GetMatrix3(std::string_view path, std::string_view name, math3d::Matrix3 &out,
                         const math3d::Matrix3 &fallback) const {
-    GetFloats(**this, path, name, out, fallback, [](math3d::Matrix3 &matrix, const char *text) {
-        math3d::Matrix3FromString(matrix, text);
-        return true;
-    });
+    GetFloats(**this, path, name, out, fallback, math3d::Matrix3FromString);
 }
 
 void XmlDoc::GetColor32(std::string_view path, std::string_view name, math3d::Color32 &out,
@@ -94,7 +91,7 @@ void XmlDoc::GetColor32(std::string_view path, std::string_view name, math3d::Co
     (*this)->GetAttributeString(path, name, text, {});
     out = fallback;
     if (!*text) return;
-    if (!math3d::Color32FromString(out, text) || !math3d::HoldsNumbers(text)) (*this)->Reject(path, name);
+    if (!math3d::Color32FromString(out, text).isWhole) (*this)->Reject(path, name);
 }
 
 } // namespace kivo::utils

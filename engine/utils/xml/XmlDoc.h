@@ -36,7 +36,8 @@ public:
     IXmlDoc &operator*() const { return *operator->(); }
 
     bool LoadFile(const std::string &path);
-    bool LoadFromMemory(std::string_view bytes);
+    // The path is for the log, which hears of what can't be read.
+    bool LoadFromMemory(std::string_view bytes, std::string_view path = {});
     // A text document with this root element; an empty name leaves it without one.
     bool CreateRoot(std::string_view name);
 

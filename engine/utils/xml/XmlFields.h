@@ -33,6 +33,14 @@ KIVO_XML_FIELD(Float, float)
 KIVO_XML_FIELD(String, std::string)
 #undef KIVO_XML_FIELD
 
+// A number that stands for a kind, from `first` to `last`. Another one is rejected, and answered all the same.
+inline int32_t Kind(const utils::XmlDoc &element, std::string_view name, int32_t first, int32_t last,
+                    int32_t fallback = 0) {
+    const int32_t kind = Int(element, name, fallback);
+    if (kind < first || kind > last) element->Reject({}, name);
+    return kind;
+}
+
 inline math3d::Vector3 Vector3(const utils::XmlDoc &element, std::string_view name,
                                const math3d::Vector3 &fallback = {}) {
     math3d::Vector3 value;
@@ -59,9 +67,9 @@ std::array<float, count> Floats(const utils::XmlDoc &element, std::string_view n
     }
     char text[count * (kLongestNumber + 1)];
     element->GetAttributeString({}, name, text, {});
-    const bool isRead = math3d::FloatsFromString(floats, text, kLongestNumber);
-    if (*text && (!isRead || !math3d::HoldsNumbers(text))) element->Reject({}, name);
-    return isRead ? floats : fallback;
+    const common::ValueRead read = math3d::FloatsFromString(floats, text, kLongestNumber);
+    if (*text && !read.isWhole) element->Reject({}, name);
+    return read ? floats : fallback;
 }
 
 inline math3d::Matrix Matrix(const utils::XmlDoc &element, std::string_view name,

@@ -15,11 +15,17 @@ public:
     explicit XmlValue(bxml::BXmlValue typed) : typed_(typed) {}
 
     explicit operator bool() const { return text_.data() || typed_; }
+    // Whether its text has no characters.
+    bool IsEmpty() const {
+        bool isEmpty = true;
+        ReadText([&](std::string_view piece) { isEmpty &= piece.empty(); });
+        return isEmpty;
+    }
 
-    // Text reads as C's scanf does, bools as "true" and "false" in any letter case. False: no such value.
-    bool Read(bool &out) const;
+    // Text reads as ReadNumber does, bools as "true" and "false" in any letter case. False: no such value.
+    common::ValueRead Read(bool &out) const;
     template <class Number>
-    bool Read(Number &out) const {
+    common::ValueRead Read(Number &out) const {
         return typed_ ? typed_.Read(out) : common::ReadNumber(text_, out);
     }
     template <class Add>

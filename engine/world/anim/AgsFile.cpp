@@ -36,9 +36,11 @@ AnimGroup ReadGroup(const XmlDoc &element, const GisFile &file) {
     xml::ForEachChild(element, {}, [&](const XmlDoc &member) {
         const std::string name = xml::String(member, "Name");
         const uint16_t anim = file.FindAnim(name.c_str());
-        if (anim == kNoAnim)
+        if (anim == kNoAnim) {
+            member->Skip({});
             return LogWarning("Invalid animation %s in animation group %s! It's not in skeletal animation list!",
                               name.c_str(), group.name.c_str());
+        }
         const int32_t syncTo = xml::Int(member, "SyncTo", -1);
         group.members.push_back({.anim = anim,
                                  .priority = int16_t(xml::Int(member, "Priority")),
@@ -63,16 +65,21 @@ void ReadEventTracks(const XmlDoc &element, GisFile &file) {
 }
 
 // "3,200": the type and the time.
-std::optional<AnimTransit> ParseTransit(std::string_view text) {
-    const size_t comma = text.find(',');
+std::optional<AnimTransit> ReadTransit(const XmlDoc &row, std::string_view name) {
+    const std::string text = xml::String(row, name);
+    const std::string_view view = text;
+    const size_t comma = std::min(view.find(','), view.size());
     int32_t type, time;
-    if (comma == text.npos || !common::ReadNumber(text, type) || !common::ReadNumber(text.substr(comma + 1), time))
-        return {};
-    return AnimTransit{float(uint16_t(time)), TransitType(uint16_t(type))};
+    const common::ValueRead first = common::ReadNumber(view.substr(0, comma), type),
+                            second = common::ReadNumber(view.substr(std::min(comma + 1, view.size())), time);
+    if (!text.empty() && !(first.isWhole && second.isWhole)) row->Reject({}, name);
+    return first && second ? std::optional(AnimTransit{float(uint16_t(time)), TransitType(uint16_t(type))})
+                           : std::nullopt;
 }
 
 AnimTransit ReadTransit(const XmlDoc &element) {
-    const auto type = uint32_t(xml::Int(element, "transit_type", int32_t(TransitType::Cross)));
+    const auto type =
+        uint32_t(xml::Kind(element, "transit_type", 0, int32_t(TransitType::Morph), int32_t(TransitType::Cross)));
     return {std::trunc(std::clamp(Finite(element, "transit_time", 300), 0.f, kLongestTransit)),
             type > uint32_t(TransitType::Morph) ? TransitType::None : TransitType(type)};
 }
@@ -133,8 +140,7 @@ void AgsFile::ReadTransits(const XmlDoc &element, GisFile &file) {
         });
         if (row->GetChildCount() > 0) return;
         for (uint16_t to = 0; to < file.anims.size(); ++to)
-            if (const auto transit = ParseTransit(xml::String(row, file.anims[to].name)))
-                transits_[{from, to}] = *transit;
+            if (const auto transit = ReadTransit(row, file.anims[to].name)) transits_[{from, to}] = *transit;
     });
 }
 

@@ -4,6 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
+#include "engine/utils/xml/Slips.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/anim/GisLoader.h"
 #include "engine/world/anim/SkelAnimsDataMgr.h"
@@ -66,6 +67,14 @@ bool SkelAnimsData::ReadExtraFile() {
         return false;
     }
     extras_.Read(document, file_);
+    // What only some entries have, and what an event does: the models read that.
+    static constexpr std::string_view kNotNeeded[] = {
+        ".SpeedRate", ".TransitTimeLength", ".IsAnimSegment", ".Time", ".TimeRatio", ".GroupName",
+        // of an event's triggers
+        ".Spark", ".SocketName", ".SocketEndName", ".Socket", ".Object", ".ObjectFileID", ".AnimChangedRespond",
+        ".AnimStoppedRespond", ".AnimStoppedInhertNoSpace", ".Smooth", ".CreateNew", ".Param", ".BoneIndex", ".KeyIdx",
+        ".Morph"};
+    xml::WarnOfSlips("Ags file", path.c_str(), document, kNotNeeded);
     common::LogPrint(kTraceLevel, "Skeletal extra file %s loaded.", path.c_str());
     return true;
 }

@@ -29,11 +29,8 @@ constexpr std::string_view kNotAlwaysRead[] = {
 
 // A malformed text changes nothing.
 void ReadBounds(const XmlDoc &element, math3d::BoxSphere &bounds) {
-    std::string text = xml::String(element, "BoundingInfo");
-    const bool isRead = text.empty() || bounds.Parse(text);
-    std::ranges::replace_if(
-        text, [](char c) { return c == '(' || c == ')'; }, ' ');
-    if (!isRead || !math3d::HoldsNumbers(text)) element->Reject({}, "BoundingInfo");
+    const std::string text = xml::String(element, "BoundingInfo");
+    if (!text.empty() && !bounds.Parse(text).isWhole) element->Reject({}, "BoundingInfo");
 }
 
 SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
@@ -47,7 +44,7 @@ SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
 }
 
 LogicProperty ReadProperty(const XmlDoc &element) {
-    switch (xml::Int(element, "type")) {
+    switch (xml::Kind(element, "type", 0, 2)) {
     case 0:
         return xml::Bool(element, "value");
     case 1:

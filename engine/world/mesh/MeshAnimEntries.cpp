@@ -25,10 +25,12 @@ uint32_t Hash(const std::string &name) { return common::HashString(name.c_str())
 std::vector<uint16_t> ReadNumbers(const XmlDoc &element, std::string_view name) {
     const std::string text = xml::String(element, name);
     std::vector<uint16_t> numbers;
-    for (size_t start = 0; start < text.size(); start = std::min(text.find(',', start), text.size()) + 1)
-        if (int32_t number; common::ReadNumber(std::string_view(text).substr(start), number))
-            numbers.push_back(uint16_t(number));
-    if (!math3d::HoldsNumbers(text)) element->Reject({}, name);
+    for (const std::string &field : sys::SplitPieces(text, ",")) {
+        int32_t number;
+        const common::ValueRead read = common::ReadNumber(field, number);
+        if (read) numbers.push_back(uint16_t(number));
+        if (!read.isWhole && !field.empty()) element->Reject({}, name);
+    }
     return numbers;
 }
 

@@ -1,4 +1,4 @@
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/device/VertexColor.h"
 #include "engine/framework/Path.h"
 #include "engine/game/IResFileSystem.h"
@@ -158,8 +158,10 @@ void MeshData::BindSubMeshes() {
     for (int index = 0; SubMeshInfo & subMesh : gim_.subMeshes) {
         auto slot = int32_t(subMesh.materialSlot);
         if (gim_.namesSlots) slot = materials_->GetSlotMaterial(slot);
-        if (!materials_->GetMaterial(slot))
-            common::LogWarning("SubMesh %d ref to a wrong Material id %d", index, std::exchange(slot, 0));
+        if (!materials_->GetMaterial(slot)) {
+            common::WarnOnce("SubMesh " + std::to_string(index) + " ref to a wrong Material id " +
+                             std::to_string(std::exchange(slot, 0)) + " in " + GetName().c_str());
+        }
         subMesh.materialSlot = uint32_t(slot);
         if (materials_->GetMaterial(slot)) subMesh.materialId = materials_->GetId(slot);
         ++index;

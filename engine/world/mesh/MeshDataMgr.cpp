@@ -17,7 +17,7 @@ uint16_t ProbeMeshType(const char *path) {
     if (!description) return MeshFileHeader::kNoType;
     const std::string meshPath = MeshFileHeader::HasMagic(game::GetBytes(*description))
                                      ? path
-                                     : GimFile::GetMeshPath(game::ParseXmlDocument(description.get()), path);
+                                     : GimFile::GetMeshPath(game::ParseXmlDocument(description.get(), path), path);
     const game::FilePtr mesh = meshPath.empty() ? nullptr : g_interfaces.resFileSystem->Open(meshPath, true);
     if (!mesh) {
         LogError("mesh file %s is not found!", meshPath.c_str());

@@ -17,14 +17,8 @@ using utils::XmlDoc;
 namespace {
 
 constexpr size_t kMostLights = 2;
-constexpr const char *kSkyTint = "SkyboxTintColor";
 
 Color RoundToBytes(const Color &color) { return math3d::ToColor(color.ToARGB32()); }
-
-render::IParamTable *GetSkyParams(const Scene &scene) {
-    const render::IMaterial *material = scene.GetSkyMaterial(0);
-    return material ? material->GetParamTable() : nullptr;
-}
 
 } // namespace
 
@@ -48,13 +42,14 @@ EnvBlend::EnvBlend(Scene &scene, const XmlDoc &target, const EnvBlendOptions &op
     Fade(environment.shadowColor, RoundToBytes(options.shadowColor),
          [&environment](const Color &color) { environment.shadowColor = color; });
     FadeLights(ReadLights(target));
+    RejectLostLights(scene, target);
     const XmlDoc fog = target.FindChild("Fog");
     fog ? FadeFog(fog) : Fade(environment.fog.share, 1);
     if (const XmlDoc pbr = target.FindChild("AmbientLight/PBR")) {
         ReadReflection(pbr, environment);
         Fade(environment.exposure, xml::Float(pbr, "Exposure", 1));
     }
-    if (const XmlDoc tint = target.FindChild("Sky/Material/Material/ParamTable/SkyboxTintColor")) FadeSkyTint(tint);
+    if (const XmlDoc tint = FindSkyTint(target.FindChild("Sky"))) FadeSkyTint(tint);
 }
 
 void EnvBlend::FadeLights(std::span<const LightRecord> lights) {
@@ -125,10 +120,11 @@ void EnvBlend::RaiseFog(float height) {
 
 void EnvBlend::FadeSkyTint(const XmlDoc &tint) {
     using Four = SceneEnvironment::Four;
+    const Color to = RoundToBytes(xml::Color(tint, "Value"));
     Four from;
     const render::IParamTable *params = GetSkyParams(scene_);
     if (!params || !params->GetVector4(kSkyTint, from.data())) return;
-    Fade(std::bit_cast<Color>(from), RoundToBytes(xml::Color(tint, "Value")), [&scene = scene_](const Color &color) {
+    Fade(std::bit_cast<Color>(from), to, [&scene = scene_](const Color &color) {
         if (render::IParamTable *table = GetSkyParams(scene))
             table->SetVector4(kSkyTint, std::bit_cast<Four>(color).data());
     });

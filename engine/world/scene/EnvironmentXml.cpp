@@ -5,8 +5,12 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/material/IMaterial.h"
+#include "engine/render/material/IParamTable.h"
+#include "engine/render/material/MaterialSlips.h"
 #include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "engine/world/WorldState.h"
 #include "engine/world/lighting/DynamicGiMap.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/SkyBox.h"
@@ -36,22 +40,31 @@ bool LoadTexture(const XmlDoc &element, const char *attribute, TextureRef &out) 
     return true;
 }
 
+// A file for blend_env has no more of it than the tint.
+bool HasWholeMaterial(const XmlDoc &sky) {
+    const XmlDoc outer = sky.FindChild("Material");
+    return outer.FindChild("Technique") || outer.FindChild("Material/Technique");
+}
+
 void LoadSky(Scene &scene, const XmlDoc &element) {
     const float rotation = xml::Float(element, "RotationY"), fogDensity = xml::Float(element, "FogDensity");
     scene.SetSkyBox(xml::String(element, "Path").c_str());
     SkyBox *sky = scene.GetSkyBox();
-    if (!sky) return;
+    if (!sky) return element->Skip("Material");
     sky->rotationY = rotation;
     sky->fogDensity = fogDensity;
-    if (const XmlDoc material = element.FindChild("Material")) {
+    if (const XmlDoc material = element.FindChild("Material"); HasWholeMaterial(element)) {
         sky->LoadMaterial(material);
         scene.ApplyMacros(*sky->GetModel());
+    } else if (const XmlDoc tint = FindSkyTint(element)) {
+        const Four color = xml::Floats(tint, "Value", kOnes);
+        if (render::IParamTable *params = GetSkyParams(scene)) params->SetVector4(kSkyTint, color.data());
     }
     sky->ApplyParams();
 }
 
 std::optional<UserProperty> ReadUserProperty(const XmlDoc &element) {
-    switch (xml::Int(element, "type")) {
+    switch (xml::Kind(element, "type", 0, 4)) {
     case 0:
         return xml::String(element, "value");
     case 1:
@@ -158,7 +171,9 @@ constexpr std::string_view kNotNeeded[] = {
     ".fog_info_ex", ".CharacterLight0", ".CharacterLight1", ".CharacterLight2", ".CharacterLight3", ".Attenuation_0",
     ".Attenuation_1", ".Attenuation_2", ".InnerConeAngle", ".OuterConeAngle", ".Range", ".Time", ".ContentPath",
     "<Fog>", "<Mirrors>", "<PresetCameras>", "<Collision>", "<Global>"};
-constexpr std::string_view kNotBlended[] = {"<UserProperty>",
+constexpr std::string_view kNotBlended[] = {"Sky.Path",
+                                            "Sky.RotationY",
+                                            "<UserProperty>",
                                             "<BackgroudColor>",
                                             "<BakeInfoTex>",
                                             "<PostProcess>",
@@ -188,7 +203,7 @@ Four ReadWeather(const XmlDoc &environment) {
 void LoadFog(const XmlDoc &element, SceneEnvironment &environment) {
     FogDesc &fog = environment.fog;
     environment.fogCulling = xml::Bool(element, "Culling", environment.fogCulling);
-    fog.mode = xml::Int(element, "Mode", fog.mode);
+    fog.mode = xml::Kind(element, "Mode", FogDesc::kNone, FogDesc::kHeight, fog.mode);
     fog.color.SetTarget(xml::Color32(element, "Color"));
     fog.start.SetTarget(xml::Float(element, "Start"));
     fog.end = xml::Float(element, "End", fog.end);
@@ -212,8 +227,23 @@ void ReadReflection(const XmlDoc &pbr, SceneEnvironment &environment) {
 void WarnOfEnvironmentSlips(const XmlDoc &element, const char *path, bool isForBlend) {
     std::vector<std::string_view> notNeeded(std::begin(kNotNeeded), std::end(kNotNeeded));
     if (isForBlend) notNeeded.insert(notNeeded.end(), std::begin(kNotBlended), std::end(kNotBlended));
-    element->Skip(isForBlend ? "Sky" : "Sky/Material"); // the one is hardly needed, the other a material's reader's
+    notNeeded.insert(notNeeded.end(), std::begin(render::kMaterialNotNeeded), std::end(render::kMaterialNotNeeded));
+    if (isForBlend && HasWholeMaterial(element.FindChild("Sky"))) element->Skip("Sky");
     xml::WarnOfSlips("Environment", path, element, notNeeded);
+}
+
+void RejectLostLights(const Scene &scene, const XmlDoc &element) {
+    xml::ForEachChild(element, "Lights", [&](const XmlDoc &light) {
+        const bool isLeftOut = g_worldSettings.ignoreStaticLight && xml::Int(light, "Usage") & LightUse::kStatic;
+        if (!isLeftOut && !FindLight(scene, xml::String(light, "Name"))) light->Reject({}, "Name");
+    });
+}
+
+XmlDoc FindSkyTint(const XmlDoc &sky) { return sky.FindChild(std::string("Material/Material/ParamTable/") + kSkyTint); }
+
+render::IParamTable *GetSkyParams(const Scene &scene) {
+    const render::IMaterial *material = scene.GetSkyMaterial(0);
+    return material ? material->GetParamTable() : nullptr;
 }
 
 ILight *FindLight(const Scene &scene, const std::string &name) {
@@ -258,7 +288,10 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
         SetBackground(picture.c_str(), picture.c_str(), 0);
     }
     LoadDynamicGi(*this, element, place);
-    if (withLights) xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) { ChangeLight(*this, child); });
+    if (withLights) {
+        xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) { ChangeLight(*this, child); });
+        RejectLostLights(*this, element);
+    }
     WarnOfEnvironmentSlips(element, path, false);
 }
 

@@ -16,42 +16,63 @@ using utils::XmlDoc;
 
 namespace {
 
+// What a text says to a parameter of that type.
+struct ParamText {
+    ParamText(render::ParamValueType type, const std::string &text) {
+        using enum render::ParamValueType;
+        constexpr std::string_view kTrue = "\xD5\xE6", kFalse = "\xBC\xD9"; // the editor's words, in GBK
+        const bool isTrue = text == kTrue, isFalse = text == kFalse || text == "false";
+        if (type == Bool || type == Int) { // the bools of effects are ints
+            whole = isTrue;
+            isFit = isTrue || isFalse || common::ReadNumber(text, whole).isWhole;
+            if (type == Bool) isFit &= std::exchange(whole, isTrue) == int32_t(isTrue);
+        } else if (type == Float) {
+            isFit = common::ReadNumber(text, number).isWhole;
+        } else {
+            isFit = type == Texture;
+        }
+    }
+
+    int32_t whole = 0;
+    float number = 0;
+    bool isFit;
+};
+
 // Notes what an active stage does not have, or cannot take.
 void Check(const std::string &name, const XmlDoc &stage) {
     const render::IRenderer &renderer = *g_interfaces.renderer;
     // Its shaders are compiled with the scene, and not when that is shown.
     const int32_t count = renderer.GetPostProcessMaterialCount(name);
-    if (count == 0) stage->Reject({}, "active");
+    if (count == 0) return stage->Reject({}, {});
     xml::ForEachChild(stage, {}, [&](const XmlDoc &param) {
         const std::string key = xml::String(param, "Key"), text = xml::String(param, "Val");
-        bool isKnown = count == 0, isNumber = false;
+        bool isKnown = false, isFit = true;
         for (int32_t i = 0; i < count; ++i) {
             IMaterial *material = renderer.GetPostProcessMaterial(name, i);
             if (!material || !material->GetParamTable()) return; // told where its effect was read
             const ParamValue value = (*material->GetParamTable())[key];
-            isKnown |= bool(value);
-            isNumber |= value.GetType() == render::ParamValueType::Float;
+            if (!value) continue;
+            isKnown = true;
+            isFit &= ParamText(value.GetType(), text).isFit;
         }
         if (!isKnown) param->Reject({}, "Key");
-        if (float number; isNumber && !common::ReadNumber(text, number)) param->Reject({}, "Val");
+        if (!isFit) param->Reject({}, "Val");
     });
 }
 
 void WriteParam(IMaterial &material, const std::string &key, const std::string &text) {
     using enum render::ParamValueType;
-    constexpr std::string_view kTrue = "\xD5\xE6"; // the editor's word for it, in GBK
     ParamValue value = (*material.GetParamTable())[key];
-    int32_t whole = text == kTrue; // the bools of effects are ints
-    float number = 0;
+    const ParamText read(value.GetType(), text);
     switch (value.GetType()) {
     case Bool:
-        value.SetBool(text == kTrue);
+        value.SetBool(read.whole);
         break;
     case Int:
-        common::ReadNumber(text, whole), value.SetInt(whole);
+        value.SetInt(read.whole);
         break;
     case Float:
-        common::ReadNumber(text, number), value.SetFloat(number);
+        value.SetFloat(read.number);
         break;
     case Texture:
         material.SetTextureFile(key.c_str(), text.c_str());
@@ -67,11 +88,12 @@ std::unique_ptr<RuntimeParamValue> Copy(const std::string &key, const ParamValue
     return copy;
 }
 
-// The stages stand in the root, or in an element of their own there. What a stage has inside are its parameters, each
-// with a key.
+// The stages stand in the root, or in an element of their own there. What a stage has inside are its parameters.
 XmlDoc FindStages(const XmlDoc &root) {
     const XmlDoc first = root.GetChild({}, 0), inner = first.GetChild({}, 0);
-    return inner && !inner->HasAttribute({}, "Key") ? first : root;
+    const bool isStage =
+        !inner || first->HasAttribute({}, "active") || inner->HasAttribute({}, "Key") || inner->HasAttribute({}, "Val");
+    return isStage ? root : first;
 }
 
 } // namespace

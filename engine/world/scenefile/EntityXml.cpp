@@ -24,7 +24,7 @@ LightMapRecord ReadLightMap(const XmlDoc &element) {
             .submesh = uint32_t(xml::Int(element, "index"))};
 }
 
-void ReadEntityChildren(const XmlDoc &element, EntityRecord &out) {
+void ReadEntityChildren(const XmlDoc &element, size_t fileCount, EntityRecord &out) {
     xml::ForEachChild(element, "AttrExtra", [&](const XmlDoc &child) {
         out.attributes.emplace_back(xml::String(child, "Key"), xml::String(child, "Val"));
     });
@@ -32,7 +32,7 @@ void ReadEntityChildren(const XmlDoc &element, EntityRecord &out) {
     if (const XmlDoc lod = element.FindChild("LOD"))
         out.lod = {xml::String(lod, "PresetConfigName"),
                    {xml::Float(lod, "MaxVisibleDistance", -1), xml::Float(lod, "Level1Distance", -1)},
-                   xml::UInt(lod, "Level1Model", kNoIndex)};
+                   ReadIndex(lod, "Level1Model", fileCount)};
     out.mirror = xml::String(element.FindChild("Mirrors"), "UUID");
 }
 
@@ -52,11 +52,15 @@ std::vector<std::string> ReadLightMapPaths(const XmlDoc &list, const std::string
     return paths;
 }
 
+std::vector<EntityRecord> ReadEntityList(const XmlDoc &element, std::string_view list, size_t fileCount) {
+    return xml::ReadEach(element, list, [&](const XmlDoc &entity) { return ReadEntity(entity, fileCount); });
+}
+
 void ReadVegetation(const XmlDoc &entities, SceneRecords &out) {
     xml::ForEachChild(entities, "Vegetation", [&](const XmlDoc &child) {
-        const VegetationRecord record = {xml::UInt(child, "FilePathIndex", kNoIndex),
+        const VegetationRecord record = {ReadIndex(child, "FilePathIndex", out.files.size()),
                                          xml::UInt(child, "Size", kNoIndex),
-                                         xml::UInt(child, "LightMapPathIdx", kNoIndex)};
+                                         ReadIndex(child, "LightMapPathIdx", out.lightMaps.size())};
         if (record.file >= out.files.size())
             return LogError("load veg error, path idx: %d, total idx: %d", int32_t(record.file), int(out.files.size()));
         out.vegetation.push_back(record);
@@ -68,9 +72,9 @@ bool ReadComponentGroups(const XmlDoc &section, SceneRecords &out) {
     const std::vector<std::string> paths = ReadPaths(section, "AllFiles");
     bool isSound = std::ranges::count(paths, "") == 0;
     xml::ForEachChild(section, "Groups", [&](const XmlDoc &group) {
-        const uint32_t path = xml::UInt(group, "PathIndex", kNoIndex);
+        const uint32_t path = ReadIndex(group, "PathIndex", group->GetChildCount() ? paths.size() : kNoIndex);
         ComponentGroupRecord record = {path < paths.size() ? paths[path] : "", xml::UInt(group, "Flag"),
-                                       LoadTransform(group), xml::ReadEach(group, {}, ReadEntity)};
+                                       LoadTransform(group), ReadEntityList(group, {}, out.files.size())};
         if (record.entities.empty()) return;
         isSound = isSound && path < paths.size() && record.flags != 0;
         out.components.push_back(std::move(record));
@@ -83,7 +87,7 @@ void ReadObjectGroups(const XmlDoc &entities, SceneRecords &out) {
         ObjectGroupRecord group = {xml::String(element, "Name")};
         xml::ForEachChild(element, {}, [&](const XmlDoc &member) {
             const int32_t type = xml::Int(member, "Type");
-            const uint32_t index = xml::UInt(member, "Index");
+            const uint32_t index = ReadIndex(member, "Index", type == 1 ? out.effects.size() : out.models.size(), 0);
             if (type == 0 || type == 1) group.members.push_back({type == 1, index});
         });
         if (group.name.empty()) return LogError("Invalid object group name!");
@@ -115,8 +119,14 @@ std::optional<GroupMask> ReadUuid(const XmlDoc &element) {
     return uuid;
 }
 
-EntityRecord ReadEntity(const XmlDoc &element) {
-    EntityRecord entity = {{.file = xml::UInt(element, "FilePathIndex", kNoIndex),
+uint32_t ReadIndex(const XmlDoc &element, std::string_view name, size_t count, uint32_t fallback) {
+    const uint32_t index = xml::UInt(element, name, fallback);
+    if (index >= count && index != kNoIndex) element->Reject({}, name);
+    return index;
+}
+
+EntityRecord ReadEntity(const XmlDoc &element, size_t fileCount) {
+    EntityRecord entity = {{.file = ReadIndex(element, "FilePathIndex", fileCount),
                             .flags = xml::UInt(element, "Flag"),
                             .name = xml::String(element, "Name"),
                             .renderLevel = xml::Int(element, "RenderLevel"),
@@ -129,7 +139,7 @@ EntityRecord ReadEntity(const XmlDoc &element) {
         entity.detourType = int32_t(xml::UInt(element, "DetourModelType"));
         entity.detourArea = int32_t(xml::UInt(element, "DetourAreaType", 1));
     }
-    if (element->GetChildCount() > 0) ReadEntityChildren(element, entity);
+    if (element->GetChildCount() > 0) ReadEntityChildren(element, fileCount, entity);
     return entity;
 }
 
@@ -145,8 +155,8 @@ bool ReadEntities(const XmlDoc &scene, const std::string &contentPath, SceneReco
     ReadVegetation(entities, out);
     common::LogPrint(common::LogLevel::FrameTrace, "%d object files (*.gim and *.fx/*.sfx) are involved in scene.",
                      int(out.files.size()));
-    out.models = xml::ReadEach(entities, "Models", ReadEntity);
-    out.effects = xml::ReadEach(entities, "Fxes", ReadEntity);
+    out.models = ReadEntityList(entities, "Models", out.files.size());
+    out.effects = ReadEntityList(entities, "Fxes", out.files.size());
     ReadObjectGroups(entities, out);
     return ReadComponentGroups(entities.FindChild("ComponentGroups"), out);
 }

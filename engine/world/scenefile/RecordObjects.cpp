@@ -107,7 +107,7 @@ void AttachTrack(ISpaceNode &node, const std::string &path) {
 XmlDoc OpenDocument(const char *path) {
     if (!path || !*path || !g_interfaces.resFileSystem) return {};
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
-    XmlDoc document = game::ParseXmlDocument(file.get());
+    XmlDoc document = game::ParseXmlDocument(file.get(), path);
     if (!document) LogError(file ? "unable to read %s" : "unable to open %s", path);
     return document;
 }
@@ -224,7 +224,8 @@ ISpaceNode *LoadObjectGroup(const char *path) {
     const std::vector<std::string> files = ReadPaths(document, "AllFiles");
     ISpaceNode *node = nullptr;
     const auto addEntities = [&](const char *list, ResType type, auto create) {
-        for (const EntityRecord &entity : xml::ReadEach(document, list, ReadEntity)) {
+        const auto read = [&](const XmlDoc &element) { return ReadEntity(element, files.size()); };
+        for (const EntityRecord &entity : xml::ReadEach(document, list, read)) {
             if (entity.file >= files.size() || (entity.flags & EntityFlag::kOmittedInGroup)) continue;
             if (!node) node = NewSpaceNode();
             const common::Held<SharedObject> data(

@@ -1,6 +1,6 @@
 #include "engine/world/scenefile/SceneBuilder.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/world/WorldClock.h"
 #include "engine/world/WorldState.h"
@@ -99,6 +99,8 @@ common::Held<SceneNode> SceneBuilder::TakeNode() {
     return std::move(node_);
 }
 
+void SceneBuilder::LogOnce(const std::string &error) const { common::LogErrorOnce(error + " in " + file_.GetPath()); }
+
 // --- Models and effects
 
 ISpaceObject *SceneBuilder::CreateObject(const EntityRecord &entity, ISpaceNode &parent) {
@@ -109,12 +111,12 @@ ISpaceObject *SceneBuilder::CreateObject(const EntityRecord &entity, ISpaceNode 
         return model;
     }
     if (entity.flags & EntityFlag::kEffect) return CreateSfxEntity(data, entity, parent);
-    LogError("Unknown scene object, flag %d!", int32_t(entity.flags));
+    LogOnce("Unknown scene object, flag " + std::to_string(int32_t(entity.flags)) + '!');
     return nullptr;
 }
 
 ISpaceObject *SceneBuilder::CreateEntity(const EntityRecord &entity) {
-    if (entity.file >= records_.files.size()) return LogError("entity path is not found"), nullptr;
+    if (entity.file >= records_.files.size()) return LogOnce("entity path is not found"), nullptr;
     const bool isHiddenDetail = (entity.flags & NodeFlag::kDetail) && !g_worldSettings.sceneDetail;
     if (entity.IsPlant() || isHiddenDetail || (entity.flags & EntityFlag::kOmitted)) return nullptr;
 

@@ -48,6 +48,9 @@ private:
         std::vector<render::InstanceRecord> instances;
     };
 
+    // Once for each file.
+    void LogOnce(const std::string &error) const;
+
     bool MakeLight(size_t index);
     bool MakeModel(size_t index);
     bool MakeInstances(size_t index);

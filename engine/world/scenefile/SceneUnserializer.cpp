@@ -13,6 +13,8 @@
 #include "engine/world/track/TrackData.h"
 #include "engine/world/track/TrackDataMgr.h"
 
+#include <set>
+
 namespace kivo::world {
 
 using common::g_interfaces;
@@ -35,7 +37,7 @@ SceneUnserializer::~SceneUnserializer() = default;
 bool SceneUnserializer::Load(const std::string &path, const Options &options) {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(path);
     if (!file) LogError("Unable to open file %s", path.c_str());
-    const XmlDoc root = game::ParseXmlDocument(file.get());
+    const XmlDoc root = game::ParseXmlDocument(file.get(), path);
     if (!root) return Fail("%s", "Unable to read scene file");
 
     const common::TraceLogScope trace("loading scene %s", path.c_str());
@@ -69,11 +71,28 @@ bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const 
         settings_ = {.contentPath = *contentPath, .terrain = ReadTerrain(scene), .audio = records_.audio};
         ReadSettings(scene, settings_);
     }
+    if (!options.chunk) NoteForeignTargets();
     WarnOfSlips(root, path);
     if (!isSound) return Fail("Invalid component group in %s", path.c_str());
     resources_.resize(records_.files.size());
     lightMaps_.resize(records_.lightMaps.size());
     return hasContent_ = true;
+}
+
+void SceneUnserializer::NoteForeignTargets() {
+    std::set<std::string> names;
+    const auto addObjects = [&](const auto &objects) {
+        for (const auto &object : objects) names.insert(object.name);
+    };
+    const auto addLights = [&](const std::vector<LightRecord> &lights) {
+        for (const LightRecord &light : lights) names.insert(light.info.name);
+    };
+    addObjects(records_.models), addObjects(records_.effects), addObjects(records_.groups);
+    for (const ComponentGroupRecord &group : records_.components) addObjects(group.entities);
+    addLights(records_.lights), addLights(settings_.lights);
+    for (TriggerRecord &trigger : records_.triggers)
+        for (TriggerEventRecord &event : trigger.events)
+            if (!event.target.empty() && !names.contains(event.target)) event.file = path_;
 }
 
 // --- Resources

@@ -44,7 +44,8 @@ constexpr LightField<bool> kLightSwitches[] = {
 
 LightInfo ReadLightInfo(const XmlDoc &element) {
     LightInfo info = {.name = xml::String(element, "Name"),
-                      .type = LightType(xml::Int(element, "Type", int(LightType::Directional))),
+                      .type = LightType(xml::Kind(element, "Type", int(LightType::Point), int(LightType::Directional),
+                                                  int(LightType::Directional))),
                       .usage = xml::Int(element, "Usage", LightUse::kRealtime),
                       .position = xml::Vector3(element, "Position"),
                       .direction = xml::Vector3(element, "Direction", {0, -1, 0})};
@@ -77,7 +78,8 @@ SoundSlots ReadSounds(const XmlDoc &element) {
 }
 
 SpeakerRecord ReadSpeaker(const XmlDoc &element) {
-    return {ReadSounds(element), xml::UInt(element, "SoundType"), AreaType(xml::Int(element, "AreaShape", -1)),
+    return {ReadSounds(element), xml::UInt(element, "SoundType"),
+            AreaType(xml::Kind(element, "AreaShape", -1, int(AreaType::Box), -1)),
             ReadPlacement(element, "WorldMatrix")};
 }
 
@@ -107,7 +109,8 @@ void WarnOfMusicSlips(const XmlDoc &element, const std::string &path) {
 // --- Triggers, tracks and decals
 
 TriggerEventRecord ReadEvent(const XmlDoc &element) {
-    TriggerEventRecord event = {.kind = TriggerEventKind(xml::Int(element, "type", -1)),
+    TriggerEventRecord event = {.kind = TriggerEventKind(xml::Kind(element, "type", int(TriggerEventKind::Sfx),
+                                                                   int(TriggerEventKind::Sky), -1)),
                                 .target = xml::String(element, "target"),
                                 .function = uint32_t(xml::Int(element, "function")),
                                 .start = xml::Vector3(element, "start"),
@@ -129,7 +132,7 @@ std::vector<TrackRecord> ReadTracks(const XmlDoc &section) {
     if (!section.FindChild("Files")) return {};
     const std::vector<std::string> paths = ReadPaths(section, "Files");
     return xml::ReadEach(section, "Tracks", [&](const XmlDoc &track) {
-        const uint32_t file = xml::UInt(track, "FilePathIndex");
+        const uint32_t file = ReadIndex(track, "FilePathIndex", paths.size(), 0);
         return TrackRecord{file < paths.size() ? paths[file] : "", xml::String(track, "Name"),
                            ReadPlacement(track, "BaseMatrix")};
     });
@@ -141,11 +144,12 @@ std::vector<DecalRecord> ReadDecals(const XmlDoc &scene) {
     const std::vector<std::string> textures = ReadPaths(section, "Textures");
     std::vector<DecalRecord> decals;
     xml::ForEachChild(section, "Objs", [&](const XmlDoc &decal) {
-        const uint32_t texture = xml::UInt(decal, "TextureID", kNoIndex);
+        const auto flags = uint32_t(xml::Int(decal, "Flag"));
+        const uint32_t texture = ReadIndex(decal, "TextureID", flags ? textures.size() : kNoIndex);
         DecalRecord record = {texture < textures.size() ? textures[texture] : "",
                               xml::String(decal, "Name"),
                               xml::String(decal, "Effect"),
-                              uint32_t(xml::Int(decal, "Flag")),
+                              flags,
                               ReadPlacement(decal, "Transform"),
                               xml::Vector2(decal, "UV1"),
                               xml::Vector2(decal, "UV2", {1, 1}),

@@ -17,7 +17,11 @@ struct ChunkPlace {
 Transform LoadTransform(const utils::XmlDoc &element);
 std::optional<GroupMask> ReadUuid(const utils::XmlDoc &element);
 std::optional<AABB> ReadBounding(const utils::XmlDoc &bounding); // nothing for a box without size, or without end
-EntityRecord ReadEntity(const utils::XmlDoc &element);
+// The number of a thing in a list of the same file, which has `count` of them. One that is not there is rejected,
+// unless it is kNoIndex, and answered all the same.
+uint32_t ReadIndex(const utils::XmlDoc &element, std::string_view name, size_t count, uint32_t fallback = kNoIndex);
+// `fileCount` is how many the list has that "FilePathIndex" counts in.
+EntityRecord ReadEntity(const utils::XmlDoc &element, size_t fileCount);
 LightRecord ReadLight(const utils::XmlDoc &element);
 
 // --- Children of the given element

@@ -23,7 +23,7 @@ int32_t SfxFileData::Load() {
         common::LogError("Sfx file %s is not found!", path);
         file = files.Open(SfxDataMgr::Instance().GetReplacement());
     }
-    const utils::XmlDoc document = game::ParseXmlDocument(file.get());
+    const utils::XmlDoc document = game::ParseXmlDocument(file.get(), path);
     if (!document) return -1;
 
     const std::string companion = std::string(path) + "music";

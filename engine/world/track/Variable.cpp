@@ -1,8 +1,8 @@
 #include "engine/world/track/Variable.h"
 
 #include "engine/common/NumberText.h"
-#include "engine/framework/Text.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "engine/utils/xml/XmlValue.h"
 #include "engine/world/track/CurveXml.h"
 
 namespace kivo::world {
@@ -10,6 +10,8 @@ namespace kivo::world {
 namespace {
 
 using utils::XmlDoc;
+
+constexpr const char *kUnknown = "Unknown"; // what an attribute is that is not there
 
 VariableType TypeNamed(std::string_view name) {
     using enum VariableType;
@@ -35,8 +37,8 @@ VariableType TypeNamed(std::string_view name) {
 } // namespace
 
 void Variable::Read(const XmlDoc &element, const XmlDoc &parent) {
-    name_ = xml::String(element, "Name", "Unknown");
-    Assign(xml::String(element, "Type", "Unknown"), xml::String(element, "Value", "Unknown"), parent, element);
+    name_ = xml::String(element, "Name", kUnknown);
+    Assign(xml::String(element, "Type", kUnknown), xml::String(element, "Value", kUnknown), parent, element);
 }
 
 void Variable::Parse(std::string name, std::string_view typeName, std::string_view value, const XmlDoc &parent) {
@@ -49,30 +51,31 @@ void Variable::Assign(std::string_view typeName, std::string_view text, const Xm
         const XmlDoc named = text.empty() ? XmlDoc() : parent.FindChild(text);
         ReadCurve(named ? named : ownKeys, curve);
     };
+    bool isFit = true;
     using enum VariableType;
     switch (type_ = TypeNamed(typeName)) {
     case String:
         value_.emplace<std::string>(text);
         break;
     case Vector:
-        math3d::Vector3FromString(value_.emplace<math3d::Vector3>(), text);
+        isFit = math3d::Vector3FromString(value_.emplace<math3d::Vector3>(), text).isWhole;
         break;
     case Color:
-        math3d::Color32FromString(value_.emplace<math3d::Color32>(), text);
+        isFit = math3d::Color32FromString(value_.emplace<math3d::Color32>(), text).isWhole;
         break;
     case Real:
-        common::ReadNumber(text, value_.emplace<float>());
+        isFit = common::ReadNumber(text, value_.emplace<float>()).isWhole;
         break;
     case Bool:
-        value_.emplace<bool>(sys::EqualsNoCase(text, "true"));
+        isFit = utils::XmlValue(text).Read(value_.emplace<bool>()).isWhole;
         break;
     case Rotation:
     case Direction:
-        math3d::QuaternionFromString(value_.emplace<math3d::Quaternion>(), text);
+        isFit = math3d::QuaternionFromString(value_.emplace<math3d::Quaternion>(), text).isWhole;
         break;
     case Integer:
     case Enum:
-        common::ReadNumber(text, value_.emplace<int32_t>());
+        isFit = common::ReadNumber(text, value_.emplace<int32_t>()).isWhole;
         break;
     case ColorKeyFrame:
         readKeys(value_.emplace<ColorKeyCurve>());
@@ -85,8 +88,10 @@ void Variable::Assign(std::string_view typeName, std::string_view text, const Xm
         break;
     case Unknown:
         value_ = {};
+        if (typeName != kUnknown) ownKeys->Reject({}, "Type");
         break;
     }
+    if (!isFit && !text.empty()) ownKeys->Reject({}, "Value");
 }
 
 bool Variable::IsAnimated() const {

@@ -1,5 +1,7 @@
 #include "engine/world/trigger/SceneTrigger.h"
 
+#include "engine/common/log/FileFaults.h"
+
 #include <cmath>
 
 namespace kivo::world {
@@ -47,8 +49,13 @@ void SceneTrigger::OnEnter(Scene &scene, double now) {
         for (const auto &event : events_)
             if (event->record.function & TriggerEventRecord::kOnce) event->Update(scene, now + kLongAfter);
     ++visits_;
-    for (const auto &event : events_)
-        if (TakesPart(*event)) event->OnEnter(scene, now);
+    for (const auto &event : events_) {
+        if (!TakesPart(*event)) continue;
+        const TriggerEventRecord &record = event->record;
+        if (!record.file.empty() && !event->HasTarget(scene))
+            common::WarnOnce("Scene file " + record.file + ": Event.target finds no \"" + record.target + '"');
+        event->OnEnter(scene, now);
+    }
 }
 
 void SceneTrigger::OnLeave(Scene &scene, double now) {

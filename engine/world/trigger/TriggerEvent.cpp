@@ -22,6 +22,12 @@ constexpr float kBlendTime = 2000; // milliseconds
 // An event with a target, which is one of the trigger's own file before it is any other of that name: a file may be
 // loaded twice.
 class TargetEvent : public TriggerEvent {
+public:
+    bool HasTarget(Scene &scene) const override {
+        return Find(scene, TypeId::kModel) || Find(scene, TypeId::kSfx) || Find(scene, TypeId::kLight) ||
+               FindGroup(scene, record.target);
+    }
+
 protected:
     ISpaceObject *Find(const Scene &scene, uint32_t typeId) const {
         ISpaceObject *found = nullptr;

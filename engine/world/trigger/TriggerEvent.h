@@ -17,6 +17,7 @@ public:
     static std::unique_ptr<TriggerEvent> Create(TriggerEventKind kind, const SceneNode *layer);
     virtual ~TriggerEvent() = default;
 
+    virtual bool HasTarget(Scene &) const { return true; }
     virtual void OnEnter(Scene &, double /*now*/) {}
     virtual void OnLeave(Scene &, double /*now*/) {}
     // True while it wants further updates.

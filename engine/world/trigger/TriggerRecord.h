@@ -26,6 +26,7 @@ struct TriggerEventRecord {
 
     TriggerEventKind kind = TriggerEventKind::Sky;
     std::string target; // the name of an object or of an object group
+    std::string file;   // that names a target which it does not have itself, and which has to be elsewhere in the scene
     uint32_t function = 0;
     std::array<uint32_t, 4> values = {kNoValue, kNoValue, kNoValue, kNoValue};
     math3d::Vector3 start, end; // of a route, in the world

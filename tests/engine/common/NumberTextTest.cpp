@@ -12,31 +12,45 @@ namespace {
 TEST(NumberText, ReadsANumberAsFarAsItGoes) {
     struct {
         const char *text;
-        bool ok;
+        bool isRead, isWhole;
         int32_t expected;
-    } const whole[] = {{" \t12abc", true, 12},
-                       {"+7", true, 7},
-                       {"-12.9", true, -12},
-                       {"4294967295", true, -1},
-                       {"-2147483648", true, INT_MIN},
-                       {"abc", false, 99},
-                       {"", false, 99},
-                       {"-", false, 99},
-                       {"+-3", false, 99}};
-    for (const auto &[text, ok, expected] : whole) {
+    } const whole[] = {{" \t12abc", true, false, 12},
+                       {"+7 \n", true, true, 7},
+                       {"-12.9", true, false, -12},
+                       {"-12.00", true, true, -12},
+                       {"1,5", true, false, 1},
+                       {"0x2", true, true, 2},
+                       {"0X80000000", true, true, INT_MIN},
+                       {"-0xfF", true, true, -255},
+                       {"0x2g", true, false, 2},
+                       {"0x", true, false, 0},
+                       {"0x100000000", true, false, 0},
+                       {"4294967295", true, true, -1},
+                       {"4294967298", true, false, 2},
+                       {"-2147483648", true, true, INT_MIN},
+                       {"abc", false, false, 99},
+                       {"", false, false, 99},
+                       {"-", false, false, 99},
+                       {"+-3", false, false, 99}};
+    for (const auto &[text, isRead, isWhole, expected] : whole) {
         int32_t value = 99;
-        EXPECT_EQ(ReadNumber(text, value), ok) << text;
+        const ValueRead read = ReadNumber(text, value);
+        EXPECT_EQ(read.isRead, isRead) << text;
+        EXPECT_EQ(read.isWhole, isWhole) << text;
         EXPECT_EQ(value, expected) << text;
     }
     struct {
         const char *text;
-        bool ok;
+        bool isRead, isWhole;
         float expected;
-    } const fractions[] = {{"\n-1.5e2x", true, -150}, {"+.25,", true, 0.25f}, {"1e-60", true, 0},
-                           {"1e60", true, INFINITY},  {"x1", false, 99},      {"+-3", false, 99}};
-    for (const auto &[text, ok, expected] : fractions) {
+    } const fractions[] = {{"\n-1.5e2x", true, false, -150}, {"+.25 ", true, true, 0.25f}, {"1e-60", true, true, 0},
+                           {"1e60", true, false, INFINITY},  {"0,05", true, false, 0},     {"0x2", true, false, 0},
+                           {"x1", false, false, 99},         {"+-3", false, false, 99}};
+    for (const auto &[text, isRead, isWhole, expected] : fractions) {
         float value = 99;
-        EXPECT_EQ(ReadNumber(text, value), ok) << text;
+        const ValueRead read = ReadNumber(text, value);
+        EXPECT_EQ(read.isRead, isRead) << text;
+        EXPECT_EQ(read.isWhole, isWhole) << text;
         EXPECT_EQ(value, expected) << text;
     }
 }

@@ -8,19 +8,24 @@ namespace {
 TEST(TextForms, ReadVectors) {
     struct {
         std::string text;
-        bool ok;
+        bool isRead, isWhole;
         Vector3 expected;
     } const cases[] = {
-        {"1.5, -2e1,+3 metres", true, {1.5f, -20, 3}},
-        {"x,2,3,4", true, {0, 2, 3}},
-        {"1,2", false, {7, 8, 9}},
-        {"", false, {7, 8, 9}},
-        {std::string(62, ' ') + "4,5,6", true, {4, 5, 6}},
-        {std::string(63, ' ') + "4,5,6", false, {7, 8, 9}},
+        {"1.5, -2e1,+3 ", true, true, {1.5f, -20, 3}},
+        {"1.5,-2e1,3 metres", true, false, {1.5f, -20, 3}},
+        {"x,2,3", true, false, {0, 2, 3}},
+        {"1,2,3,4", true, false, {1, 2, 3}},
+        {" ,2,", true, true, {0, 2, 0}},
+        {"1,2", false, false, {7, 8, 9}},
+        {"", false, false, {7, 8, 9}},
+        {std::string(62, ' ') + "4,5,6", true, true, {4, 5, 6}},
+        {std::string(63, ' ') + "4,5,6", false, false, {7, 8, 9}},
     };
-    for (const auto &[text, ok, expected] : cases) {
+    for (const auto &[text, isRead, isWhole, expected] : cases) {
         Vector3 v = {7, 8, 9};
-        EXPECT_EQ(Vector3FromString(v, text), ok) << text;
+        const common::ValueRead read = Vector3FromString(v, text);
+        EXPECT_EQ(read.isRead, isRead) << text;
+        EXPECT_EQ(read.isWhole, isWhole) << text;
         EXPECT_EQ(v, expected) << text;
     }
     Vector2 v2;
@@ -37,16 +42,18 @@ TEST(TextForms, ReadTheBeginningOfAMatrix) {
     const Matrix3 before = {{{9, 9, 9}, {9, 9, 9}, {9, 9, 9}}};
     struct {
         const char *text;
+        bool isWhole;
         Matrix3 expected;
     } const cases[] = {
-        {"1,2,3,4,5,6,7,8,10", {{{1, 2, 3}, {4, 5, 6}, {7, 8, 10}}}},
-        {"1,2,3,4", {{{1, 2, 3}, {9, 9, 9}, {9, 9, 9}}}}, // no comma behind the 4
-        {"1,00000000000000000002,3", {{{1, 9, 9}, {9, 9, 9}, {9, 9, 9}}}},
-        {"", before},
+        {"1,2,3,4,5,6,7,8,10", true, {{{1, 2, 3}, {4, 5, 6}, {7, 8, 10}}}},
+        {"1,2,3,", true, {{{1, 2, 3}, {9, 9, 9}, {9, 9, 9}}}},
+        {"1,2,3,4", false, {{{1, 2, 3}, {9, 9, 9}, {9, 9, 9}}}}, // no comma behind the 4
+        {"1,00000000000000000002,3", false, {{{1, 9, 9}, {9, 9, 9}, {9, 9, 9}}}},
+        {"", true, before},
     };
-    for (const auto &[text, expected] : cases) {
+    for (const auto &[text, isWhole, expected] : cases) {
         Matrix3 matrix = before;
-        Matrix3FromString(matrix, text);
+        EXPECT_EQ(Matrix3FromString(matrix, text).isWhole, isWhole) << text;
         EXPECT_EQ(matrix, expected) << text;
     }
 }

@@ -77,8 +77,9 @@ bool GpuParticleSfxData::LoadVoxels(const std::string &path) {
         LogError("Failed to load fx's voxel texture file %s!", path.c_str());
         return true;
     }
-    const game::FilePtr file = g_interfaces.resFileSystem->Open(path + "info");
-    const XmlDoc info = game::ParseXmlDocument(file.get());
+    const std::string infoPath = path + "info";
+    const game::FilePtr file = g_interfaces.resFileSystem->Open(infoPath);
+    const XmlDoc info = game::ParseXmlDocument(file.get(), infoPath);
     if (!info) {
         file ? LogError("voxel texture file read failed!") : LogError("voxel texture file info is not found!");
         return false;

@@ -94,27 +94,33 @@ TEST(Slips, AFileOfAnotherKindDoesNotFillTheLog) {
     EXPECT_THAT(ListSlips(document), SizeIs(21));
 }
 
-TEST(Slips, ValuesOfSeveralNumbersMayHoldNoWords) {
+TEST(Slips, ValuesHoldTheirNumbersAndNothingElse) {
     const struct {
         const char *text;
-        bool isVector3, isColor, isColor32, isVector2;
+        bool isVector3, isColor, isColor32, isVector2, isFloat = false, isInt = false;
     } cases[] = {
-        // A field more or a number's end is not looked at, and what is empty is not given.
-        {"1,-.5,+2e3,4", true, true, true, true},
-        {" 1, 2, 3, 4 ", true, true, true, true},
-        {"", true, true, true, true},
+        {"1,-.5,+2e3,4", false, true, false, false},
+        {" 1, 2, 3, 4 ", false, true, true, false},
+        {"", true, true, true, true, true, true}, // not given
         {"1,blue,0,1", false, false, false, false},
         {"1,0,0,-x", false, false, false, false},
-        {"none,0,0,0", false, false, false, false},
+        {"1,2,3", true, false, false, false},
         {"1,2", false, false, false, true},
+        {"0,05", false, false, false, true},
+        {"0.5", false, false, false, false, true, false},
+        {"0x2", false, false, false, false, false, true},
+        {" 3.0 ", false, false, false, false, true, true},
+        {"3px", false, false, false, false, false, false},
     };
     for (const auto &row : cases) {
         const XmlDoc document = Load("<a v3='" + std::string(row.text) + "' c='" + row.text + "' c32='" + row.text +
-                                     "' v2='" + row.text + "'/>");
+                                     "' v2='" + row.text + "' f='" + row.text + "' i='" + row.text + "'/>");
         Vector3(document, "v3");
         Color(document, "c");
         Color32(document, "c32");
         Vector2(document, "v2");
+        Float(document, "f");
+        Int(document, "i");
         const auto isFit = [slips = ListSlips(document)](const char *name) {
             return std::ranges::none_of(slips, [&](const std::string &slip) { return slip.starts_with(name); });
         };
@@ -122,6 +128,8 @@ TEST(Slips, ValuesOfSeveralNumbersMayHoldNoWords) {
         EXPECT_EQ(isFit("a.c "), row.isColor) << row.text;
         EXPECT_EQ(isFit("a.c32 "), row.isColor32) << row.text;
         EXPECT_EQ(isFit("a.v2 "), row.isVector2) << row.text;
+        EXPECT_EQ(isFit("a.f "), row.isFloat) << row.text;
+        EXPECT_EQ(isFit("a.i "), row.isInt) << row.text;
     }
 }
 

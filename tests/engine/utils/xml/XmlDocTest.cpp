@@ -249,6 +249,10 @@ TEST(TextXml, TellsWhereTheTextIsWrong) {
     XmlDoc doc;
     EXPECT_FALSE(doc.LoadFromMemory("<a>\n  <b c></b></a>"));
     EXPECT_TRUE(log.Has("TinyXml parse error : Error reading Attributes. row 2 col 7"));
+    EXPECT_FALSE(doc.LoadFromMemory("<a", "town.scn"));
+    EXPECT_FALSE(doc.LoadFromMemory("\xC1\x59\x41\x0D", "yard.scn"));
+    EXPECT_TRUE(log.Has(" in town.scn"));
+    EXPECT_TRUE(log.Has("Binary xml is damaged in yard.scn"));
 }
 
 TEST(TextXml, ATextWithoutARootIsAnError) {

@@ -1,4 +1,5 @@
 #include "engine/world/anim/GisLoader.h"
+#include "tests/support/Misspellings.h"
 #include "tests/support/world/AnimFixture.h"
 
 namespace kivo::tests {
@@ -152,6 +153,31 @@ TEST_F(AnimFiles, ExtrasAreRead) {
     };
     EXPECT_THAT((std::vector{transit(1, 2), transit(1, 3), transit(2, 1), transit(2, 3)}),
                 testing::ElementsAre(std::pair(9, 150), std::pair(0, 0), std::pair(3, 300), std::pair(0, 300)));
+}
+
+TEST_F(AnimFiles, EachSlipInTheExtrasIsToldWithItsFile) {
+    AnimFile right = Separate();
+    const std::string first = right.clips[0].name, second = right.clips[1].name;
+    right.AddEvents(first, {{"step", 20, "feet"}}, {{"left", 1}})
+        .AddSegment("half", first, 0, 500)
+        .AddGroup("both", {{{"Name", first}, {"Priority", 1}, {"Weight", 1.f}, {"Loop", true}, {"StartTime", 1.f}}})
+        .AddSequence("show", {{{"Name", first}, {"SpeedRate", 1.f}, {"Duration", 1.f}, {"TransitType", 3}}})
+        .AddTransit(first, second, 3, 300);
+    const auto load = [&](const std::string &name, const BinaryXmlNode &extras) {
+        folder.Write(name + ".ags", EncodeTextXml(extras));
+        log.Clear();
+        LoadAnims({right.clips}, name);
+    };
+    load("right", right.extras);
+    EXPECT_FALSE(log.Has("right.ags: "));
+    int number = 0;
+    for (const auto &[root, told] : MisspellEach(
+             right.extras, {"EventTrack_" + first, "Event", "Morph", "half", "List", "Entry", first, second})) {
+        const std::string name = "slip" + std::to_string(number++);
+        load(name, root);
+        EXPECT_TRUE(log.Has("Ags file " + name + ".ags: " + told)) << told;
+    }
+    EXPECT_GT(number, 40);
 }
 
 TEST_F(AnimFiles, AnEventThatIsAddedLeavesTheListOfThoseWhoRead) {

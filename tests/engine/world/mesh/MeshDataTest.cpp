@@ -3,6 +3,7 @@
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
 #include "tests/engine/world/mesh/SampleMeshes.h"
+#include "tests/support/AnimFile.h"
 #include "tests/support/Misspellings.h"
 #include "tests/support/world/ModelStage.h"
 
@@ -81,6 +82,53 @@ TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
         EXPECT_TRUE(rig.log.Has(line)) << line;
     }
     EXPECT_GT(number, 20);
+    rig.log.Clear();
+}
+
+TEST_F(MeshDataTest, EachSlipInACharactersDescriptionIsToldWithItsFile) {
+    tests::AnimFile{{{"walk"}}}.Save(rig.folder.Path() / "walk");
+    ModelFile right = Pair();
+    right.mesh = tests::RichMesh(true);
+    right.attributes = {{"BoundingBone", 1u}};
+    right.sections = {
+        {"GisFiles", {}, {}, {{"File", {{"value", "walk.gis"}}}}},
+        {"JiggleBones",
+         {},
+         {},
+         {{"Bone",
+           {{"name", "tail"}, {"constraint", std::vector{1.f, 1.f, 1.f}}, {"info", std::vector{1.f, 1.f, 1.f}}}}}},
+        {"Triggers",
+         {},
+         {},
+         {{"walk",
+           {},
+           {},
+           {{"step",
+             {},
+             {},
+             {{"T",
+               {{"Type", 1u},
+                {"SocketName", ""},
+                {"Spark", "Start"},
+                {"ObjectFileID", 0u},
+                {"BoneIndex", 1u},
+                {"AnimChangedRespond", true}}}}}}}}}};
+    int number = 0;
+    const auto load = [&](const BinaryXmlNode &root) {
+        const std::string name = "hero" + std::to_string(number++);
+        Save(name, right);
+        rig.folder.Write(name + ".gim", tests::EncodeTextXml(root));
+        rig.log.Clear();
+        LoadMesh(name + ".gim");
+        return "Gim file " + name + ".gim: ";
+    };
+    EXPECT_FALSE(rig.log.Has(load(right.ToNode())));
+    for (const auto &[root, told] :
+         tests::MisspellEach(right.ToNode(), {"Sub0", "Sub1", "File", "Bone", "walk", "step", "T"})) {
+        const std::string line = load(root) + told;
+        EXPECT_TRUE(rig.log.Has(line)) << line;
+    }
+    EXPECT_GT(number, 30);
     rig.log.Clear();
 }
 

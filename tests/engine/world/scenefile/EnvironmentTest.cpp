@@ -1,7 +1,9 @@
+#include "engine/common/log/ToldLines.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvBlend.h"
+#include "engine/world/scene/EnvironmentXml.h"
 #include "engine/world/scene/PointCloudMgr.h"
 #include "tests/support/world/SceneStage.h"
 
@@ -227,6 +229,34 @@ TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
     EXPECT_EQ(Row(), "rgrrrrrr");
 }
 
+TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
+    common::ToldLines::OfFiles().Clear();
+    MaterialFile paint = {.technique = "common\\shader\\sky.fx::TShader", .mode = 1};
+    Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), paint));
+    LoadEnv(R"(<Sky Path="sky.gim"/>)");
+    const auto tint = [](const char *parameter) {
+        return std::string("<Sky><Material><Material><ParamTable><") + parameter +
+               R"( Value="1,0,0,1"/></ParamTable></Material></Material></Sky><Lights><L Name="snu"/></Lights>)";
+    };
+    LoadEnv(tint("SkyboxTintColor"));
+    EXPECT_EQ(Row(), "rrrrrrrr");
+    const char *noLight = "env.xml: L.Name cannot be \"snu\"\n";
+    EXPECT_THAT(TakeComplaints(), testing::EndsWith(noLight));
+    for (const bool isBlend : {false, true}) {
+        common::ToldLines::OfFiles().Clear();
+        const utils::XmlDoc element = Parse(tint("SkyboxTintColour"));
+        if (isBlend) {
+            scene->BlendEnv(element, {});
+            WarnOfEnvironmentSlips(element, "env.xml", true);
+        } else {
+            scene->LoadEnv(element, "env.xml", true);
+        }
+        const std::string complaints = TakeComplaints();
+        EXPECT_THAT(complaints, HasSubstr("<SkyboxTintColour> means nothing here"));
+        EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
+    }
+}
+
 TEST_F(Environment, TheBackgroundFillsTheWindowBehindTheModels) {
     const char *top = "rrrrrrrrgggggggg ", *bottom = "bbbbbbbbwwwwwwww ";
     rig.WritePicture("day.png", std::string(top) + top + top + top + bottom + bottom + bottom + "bbbbbbbbwwwwwwww");
@@ -269,7 +299,8 @@ TEST_F(Environment, APostProcessFileSwitchesStagesAndSetsTheirParameters) {
 
 TEST_F(Environment, ASlipInAPostProcessFileIsTold) {
     ASSERT_TRUE(rig.renderer.InitPostProcess());
-    const std::string right = R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.25"/></bloom></Stages>)";
+    const std::string right = R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.25"/></bloom>
+        <color_grading active="true"><P Key="mask_enable" Val="false"/></color_grading></Stages>)";
     int count = 0;
     const auto complain = [&](std::string_view word, const char *slip) {
         std::string text = right;
@@ -281,14 +312,19 @@ TEST_F(Environment, ASlipInAPostProcessFileIsTold) {
         return TakeComplaints();
     };
     EXPECT_EQ(complain("bloom", "bloom"), "");
-    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: blom.active cannot be \"true\""),
+    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: <blom> means nothing here"),
                                            {"active", "actve", "post2.xml: bloom.actve means nothing here"},
                                            {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
                                            {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
                                            {"Key", "Kay", "post5.xml: P.Kay means nothing here"},
                                            {"Val", "Vla", "post6.xml: P.Vla means nothing here"},
-                                           {"0.25", "low", "post7.xml: P.Val cannot be \"low\""}})
-        EXPECT_THAT(complain(word, slip), HasSubstr(told));
+                                           {"0.25", "low", "post7.xml: P.Val cannot be \"low\""},
+                                           {"0.25", "0,25", "post8.xml: P.Val cannot be \"0,25\""},
+                                           {"false", "true", "post9.xml: P.Val cannot be \"true\""}}) {
+        const std::string complaints = complain(word, slip);
+        EXPECT_THAT(complaints, HasSubstr(told));
+        EXPECT_EQ(std::ranges::count(complaints, '\n'), 1) << complaints;
+    }
 }
 
 TEST_F(Environment, APostProcessFileCountsWhileItsSceneIsShown) {

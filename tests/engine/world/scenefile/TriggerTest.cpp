@@ -1,4 +1,5 @@
 #include "engine/common/FrameTimeControl.h"
+#include "engine/common/log/ToldLines.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/sfx/ISfxBase.h"
@@ -21,7 +22,7 @@ protected:
     // Loads the file with a box of 2 around x = 100.
     void LoadWith(Kind kind, XmlAttributes event) {
         event["type"] = int32_t(kind);
-        file.AddTrigger({100, 0, 0}, 2, {{{"type", 11}}, event});
+        file.AddTrigger({100, 0, 0}, 2, {event});
         ASSERT_EQ(Load(file), 0);
     }
     void Enter() { scene->UpdateTriggerPosition({100.9f, 0, 0}); }
@@ -38,7 +39,6 @@ protected:
 
 TEST_F(Triggers, AmbientLightBlendsForTheFirstVisitAlone) {
     LoadWith(Kind::Ambient, {{"value0", kRed}, {"function", 1}});
-    EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 1u);
     Enter();
     Wait(1000);
     Rest();
@@ -159,6 +159,22 @@ TEST_F(Triggers, ARouteCarriesModelsAndInstancesRoundAndRound) {
     Leave();
     Wait(1000);
     EXPECT_EQ(Row(), "g.....rr");
+}
+
+TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
+    common::ToldLines::OfFiles().Clear();
+    file.AddModel("red.gim", {}, {{"Name", "gate"}});
+    const auto fade = [](const char *target) {
+        return XmlAttributes{{"type", int32_t(Kind::Visibility)}, {"target", target}};
+    };
+    file.AddTrigger({100, 0, 0}, 2, {{{"type", 11}}, fade("gate"), fade("gaet"), fade("later")});
+    ASSERT_EQ(Load(file), 0);
+    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.type cannot be \"11\"\n"));
+    EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 3u);
+    scene->AddObject(world.CreateModel("red.gim"))->SetName("later"); // as a script does
+    Find("gate")->GetSpaceNode()->Release();
+    for (int visit = 0; visit < 2; ++visit) Enter(), Leave();
+    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.target finds no \"gaet\"\n"));
 }
 
 TEST_F(Triggers, AModelPlaysAndHidesAtTheEnd) {
