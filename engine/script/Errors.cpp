@@ -7,6 +7,7 @@
 
 #include <frameobject.h>
 #include <ranges>
+#include <set>
 
 namespace kivo::python {
 
@@ -105,12 +106,15 @@ bool IsNews(const Exception &error) {
     if (const Ref value = Ref::Take(PyObject_Str(error.GetReadableValue().Get())))
         text += ": "s + PyString_AS_STRING(value.Get());
     PyErr_Clear();
-    std::string place, calls;
+    std::string place;
+    std::set<std::string> places; // each once: a recursion that fails at another depth is no other mistake
     for (const PyTracebackObject *call : GetCalls(error.traceback)) {
         place = PyString_AS_STRING(call->tb_frame->f_code->co_filename) + ", line "s + std::to_string(call->tb_lineno) +
                 ": ";
-        calls += place;
+        places.insert(place);
     }
+    std::string calls;
+    for (const std::string &call : places) calls += call;
     return GetRepetitions().IsNews(calls, place + text, std::chrono::steady_clock::now());
 }
 

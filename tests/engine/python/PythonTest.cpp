@@ -126,6 +126,22 @@ TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
     EXPECT_THAT(Printed(), Contains("<string>, line 3: ValueError: in frames: again, 2 times"));
 }
 
+TEST_F(PythonTest, ARecursionThatFailsAtEachDepthIsOneMistake) {
+    ASSERT_EQ(Execute("import game\n"
+                      "def fall(depth):\n"
+                      "    return fall(depth - 1) if depth else 1 / 0\n"
+                      "def other():\n"
+                      "    fall(2)\n"
+                      "depths = iter(range(30))\n"
+                      "game.fall = lambda: fall(next(depths))\n"
+                      "game.other = other\n"),
+              "");
+    for (int i = 0; i < 30; ++i) python.CallModuleFunction("game", "fall", nullptr, nullptr, "()");
+    EXPECT_THAT(Printed(), Contains(HasSubstr("ZeroDivisionError")).Times(1));
+    python.CallModuleFunction("game", "other", nullptr, nullptr, "()");
+    EXPECT_THAT(Printed(), Contains(HasSubstr("ZeroDivisionError")).Times(2));
+}
+
 // Neither the calls that have ended, with all that their variables lead to, nor the one that runs on.
 TEST_F(PythonTest, AnErrorThatHasBeenToldKeepsNothingAlive) {
     ASSERT_EQ(Execute("import game, sys, _weakref\n"
