@@ -107,7 +107,9 @@ void Scene::SetListener(IListener *listener) {
 
 void Scene::Update(float milliseconds) {
     ++updateCount_;
-    if (!GetActiveCamera()) return common::LogWarning("No active camera specified!");
+    const bool missedCamera = std::exchange(missesCamera_, !GetActiveCamera());
+    if (missesCamera_ && !missedCamera) common::LogWarning("No active camera specified!");
+    if (missesCamera_) return;
     GraphOperation operation;
     if (std::isfinite(milliseconds)) clock_ += milliseconds;
     look_.Step(clock_);

@@ -254,6 +254,7 @@ private:
     IListener *listener_ = nullptr;
     uint16_t serial_;
     uint32_t updateCount_ = 0;
+    bool missesCamera_ = false;
     bool isActive_ = false;
     bool isReleased_ = false;
     bool isRenderEnabled_ = true;
