@@ -36,20 +36,19 @@ AnimGroup ReadGroup(const XmlDoc &element, const GisFile &file) {
     xml::ForEachChild(element, {}, [&](const XmlDoc &member) {
         const std::string name = xml::String(member, "Name");
         const uint16_t anim = file.FindAnim(name.c_str());
-        if (anim == kNoAnim) {
-            member->Skip({});
-            return LogWarning("Invalid animation %s in animation group %s! It's not in skeletal animation list!",
-                              name.c_str(), group.name.c_str());
-        }
         const int32_t syncTo = xml::Int(member, "SyncTo", -1);
         group.members.push_back({.anim = anim,
                                  .priority = int16_t(xml::Int(member, "Priority")),
                                  .weight = Finite(member, "Weight", 1),
-                                 .loop = xml::Bool(member, "Loop", file.anims[anim].loop),
+                                 .loop = xml::Bool(member, "Loop", anim != kNoAnim && file.anims[anim].loop),
                                  .startTime = Finite(member, "StartTime", -1),
                                  .syncTo = syncTo,
                                  .speedRate = syncTo < 0 ? Finite(member, "SpeedRate", 1) : 1,
                                  .isMain = xml::Bool(member, "Main_anim")});
+        if (anim != kNoAnim) return;
+        group.members.pop_back();
+        LogWarning("Invalid animation %s in animation group %s! It's not in skeletal animation list!", name.c_str(),
+                   group.name.c_str());
     });
     return group;
 }

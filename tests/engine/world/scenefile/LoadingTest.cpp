@@ -1,3 +1,4 @@
+#include "engine/common/log/ToldLines.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/scene/SceneNode.h"
@@ -280,6 +281,7 @@ TEST_P(SceneLoading, ABrokenEntityCostsOnlyItself) {
     file.AddModel("red.gim", Cell(2), {{"Flag", 8u}});
     file.AddModel("green.gim", Cell(3), {{"Name", "last"}});
     file.AddGroup("all", {0, 1, 2, 3, 4});
+    common::ToldLines::OfFiles().Clear(); // of the other encoding's file
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(TakeComplaints(),
                 AllOf(HasSubstr("entity path is not found"), HasSubstr("Unknown scene object, flag 8!")));

@@ -171,7 +171,9 @@ TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.type cannot be \"11\"\n"));
     EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 3u);
-    scene->AddObject(world.CreateModel("red.gim"))->SetName("later"); // as a script does
+    IModel *later = world.CreateModel("red.gim"); // as a script does
+    later->SetName("later");
+    scene->AddObject(later);
     Find("gate")->GetSpaceNode()->Release();
     for (int visit = 0; visit < 2; ++visit) Enter(), Leave();
     EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.target finds no \"gaet\"\n"));
