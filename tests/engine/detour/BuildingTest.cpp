@@ -47,6 +47,17 @@ class NavBuilding : public tests::NavStage {
 protected:
     NavBuilding() { EXPECT_TRUE(Configure()); }
 
+    // Gives the tiles that this has made.
+    std::string Rebuild() {
+        std::set<std::pair<const dtMeshTile *, unsigned>> before;
+        for (const auto &[min, max, tile] : mesh.GetTiles()->GetTiles()) before.emplace(tile, tile->salt);
+        EXPECT_TRUE(navigation.Rebuild("main"));
+        std::set<detour::Cell> made;
+        for (const TileSet::Entry &entry : mesh.GetTiles()->GetTiles())
+            if (!before.contains({entry.tile, entry.tile->salt})) made.insert(entry.GetCell());
+        return NameCells(made);
+    }
+
     tests::TerrainFiles land = {.chunks = {{0, 0}, {1, 0}}};
 };
 
@@ -128,36 +139,27 @@ TEST_F(NavBuilding, ARebuildMakesOnlyThoseTilesThatWouldBecomeOthers) {
     LoadLand(land);
     AddBlock({12, 0, -1}, {0.5f, 2, 0.5f});
     world::Model &meadow = AddBlock({11, 0, 3}, {0.5f, 1, 0.5f}, 1, 5);
-    const auto rebuild = [&] {
-        std::set<std::pair<const dtMeshTile *, unsigned>> before;
-        for (const auto &[min, max, tile] : mesh.GetTiles()->GetTiles()) before.emplace(tile, tile->salt);
-        EXPECT_TRUE(navigation.Rebuild("main"));
-        std::set<detour::Cell> made;
-        for (const TileSet::Entry &entry : mesh.GetTiles()->GetTiles())
-            if (!before.contains({entry.tile, entry.tile->salt})) made.insert(entry.GetCell());
-        return NameCells(made);
-    };
     const auto getReach = [&] { return navigation.FindPath("main", {-3, 0, 0.5f}, {11, 0, 0.5f}, 0).back().x; };
     const auto findPoly = [&] { return mesh.QueryPolys({5, -2, 1}, {6, 2, 2}, 0xFFFF, 9).at(0); };
-    EXPECT_EQ(rebuild(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
-    EXPECT_EQ(rebuild(), "");
+    EXPECT_EQ(Rebuild(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
+    EXPECT_EQ(Rebuild(), "");
     EXPECT_EQ(getReach(), 11);
 
     world::Model &wall = AddBlock({4, 0, 0}, {0.5f, 3, 9});
-    EXPECT_EQ(rebuild(), "0,-1 0,0");
+    EXPECT_EQ(Rebuild(), "0,-1 0,0");
     EXPECT_LT(getReach(), 4);
     navigation.MarkUnwalkable("main", mesh.QueryPolys({-3, -2, 0}, {-2, 2, 1}, 0xFFFF, 9));
     world::SafeReleaseWithChildren(wall);
-    EXPECT_EQ(rebuild(), "0,-1 0,0 1,-1 1,0") << "also what was closed behind it";
+    EXPECT_EQ(Rebuild(), "0,-1 0,0 1,-1 1,0") << "also what was closed behind it";
     EXPECT_EQ(getReach(), 11);
 
     ASSERT_TRUE(navigation.SetPolyArea("main", findPoly(), 3));
-    EXPECT_EQ(rebuild(), "0,0");
+    EXPECT_EQ(Rebuild(), "0,0");
     EXPECT_EQ(mesh.GetPolyArea(findPoly()), 0);
     meadow.SetDetourFlag(6);
-    EXPECT_EQ(rebuild(), "1,0");
+    EXPECT_EQ(Rebuild(), "1,0");
     scene->GetTerrain()->UnloadAll();
-    EXPECT_EQ(rebuild(), "");
+    EXPECT_EQ(Rebuild(), "");
     EXPECT_EQ(ListTiles(), "");
 }
 
@@ -251,6 +253,7 @@ TEST_F(NavBuilding, WaysComeBackWithTheirLandAsTheyWere) {
         for (float way = -3; way < 9; way += 0.5f) heights.push_back(mesh.GetHeight(way, 1));
         if (before.empty()) before = heights;
         EXPECT_EQ(heights == before, x == 0) << x;
+        EXPECT_EQ(Rebuild(), "") << x;
     }
 }
 
