@@ -118,7 +118,7 @@ void Scene::GetSize(Vector3 &max, Vector3 &min) const {
         const Vector3 center = grid->GetCenter({x, z});
         chunks.min = Min(chunks.min, center), chunks.max = Max(chunks.max, center);
     };
-    if (const auto range = grid && GetTerrain() ? GetTerrain()->GetRange() : std::nullopt)
+    if (const auto range = grid && GetTerrain() && files_->GetLandTerrain() ? GetTerrain()->GetRange() : std::nullopt)
         add(range->columnBegin, range->rowBegin), add(range->columnEnd, range->rowEnd);
     for (int32_t z = -ChunkGrid::kReach; grid && z < ChunkGrid::kReach; ++z)
         for (int32_t x = -ChunkGrid::kReach; x < ChunkGrid::kReach; ++x)

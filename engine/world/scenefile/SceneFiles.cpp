@@ -74,6 +74,11 @@ void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
 
 const ChunkGrid *SceneFiles::GetGrid() const { return loader_ && loader_->HasLand() ? &loader_->GetGrid() : nullptr; }
 
+IStreamedTerrain *SceneFiles::GetLandTerrain() const {
+    const std::optional<int32_t> land = loader_ ? loader_->GetLand() : std::nullopt;
+    return !land || groundLayer_ < 0 || groundLayer_ == *land ? terrain_ : nullptr;
+}
+
 bool SceneFiles::HasNodes() const {
     constexpr int kOwnNodes = 2; // "DefaultScene" and "Preload"
     return scene_.GetRootNode()->GetChildCount() > kOwnNodes;
@@ -331,7 +336,7 @@ ISpaceNode *SceneFiles::GetChunkNode(int32_t x, int32_t z, bool create) {
 }
 
 bool SceneFiles::IsPositionLoaded(const Vector3 &position) {
-    if (!GetGrid() || !terrain_) return true;
+    if (!GetGrid() || !GetLandTerrain()) return true;
     const std::optional<ChunkId> chunk = loader_->GetGrid().WorldToChunk(position, 0);
     return chunk && loader_->GetNodes().IsChunkLoaded(chunk->GetName());
 }

@@ -45,10 +45,8 @@ public:
     // Null without a streamed land.
     const ChunkGrid *GetGrid() const;
     IStreamedTerrain *GetStreamedTerrain() const { return terrain_; }
-    // Null also when the chunks of the ground are not those of that land.
-    IStreamedTerrain *GetGroundOf(std::optional<int32_t> land) const {
-        return !land || groundLayer_ < 0 || groundLayer_ == *land ? terrain_ : nullptr;
-    }
+    // Null also when the chunks of the ground are not those of the streamed land.
+    IStreamedTerrain *GetLandTerrain() const;
     IStreamedNavigation *GetStreamedNavigation() const { return navigation_; }
 
     // --- ISceneFiles

@@ -370,7 +370,7 @@ SceneNode *SceneLoader::GetChunkNode(const ChunkId &chunk, bool create) {
 void SceneLoader::OnAttached(SceneNode &node) {
     UpdateLodParts();
     AABB box = node.GetBounding(BoundsSpace::World);
-    const IStreamedTerrain *terrain = files_.GetGroundOf(header_);
+    const IStreamedTerrain *terrain = files_.GetLandTerrain();
     if (terrain && node.lod == 0 && terrain->HasChunk(node.chunkX, node.chunkZ)) {
         // The terrain asks for it when its own chunk has come.
         const std::optional<AABB> ground = terrain->GetChunkBox(node.chunkX, node.chunkZ);
@@ -384,7 +384,7 @@ void SceneLoader::OnAttached(SceneNode &node) {
 void SceneLoader::UpdateLodParts() {
     constexpr uint32_t kMostParts = 9;
     if (!grid_.HasCoarseLevel()) return;
-    const IStreamedTerrain *terrain = files_.GetGroundOf(header_);
+    const IStreamedTerrain *terrain = files_.GetLandTerrain();
     const auto isPresent = [&](const ChunkId &chunk) {
         return nodes_.FindInUse(chunk.GetName()) ||
                (terrain && !grid_.HasChunk(chunk) && terrain->GetChunkBox(chunk.x, chunk.z));

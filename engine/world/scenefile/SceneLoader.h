@@ -16,6 +16,7 @@ public:
 
     bool AddSceneFile(const std::string &path, int32_t *id, const math3d::Matrix &placement);
     void RemoveSceneFile(int32_t id);
+    const std::optional<int32_t> &GetLand() const { return header_; } // the layer
     bool HasLand() const { return bool(header_); }
     // What brings nodes, which need not be there.
     bool HasLayers() const { return HasLand() || !sceneFiles_.empty(); }

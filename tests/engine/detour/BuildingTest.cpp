@@ -257,6 +257,28 @@ TEST_F(NavBuilding, WaysComeBackWithTheirLandAsTheyWere) {
     }
 }
 
+TEST_F(NavBuilding, ATownKeepsItsWaysWhenALandCountsThemFromElsewhere) {
+    scene->SetDetourAutoBuild(true);
+    land.height = [](float x, float) { return x / 9; };
+    LoadLand(land);
+    AddBlock({4, 1, 0}, {0.5f, 3, 9});
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    const auto getReach = [&] { return navigation.FindPath("main", {-3, 0, 0.5f}, {11, 1, 0.5f}, 0).back().x; };
+    EXPECT_LT(getReach(), 4);
+    math3d::Matrix placement;
+    placement.MakeTranslation(53.3f, 3, 7);
+    Write("bare.scn", "<Kivo><SceneHeader ContentPath='bare'/></Kivo>");
+    int32_t id = -1;
+    ASSERT_TRUE(files.AddSceneFile("bare.scn", &id, &placement));
+    EXPECT_EQ(mesh.GetOrigin().x, 53.3f);
+    for (int time = 0; time < 2; ++time) {
+        Settle();
+        EXPECT_LT(getReach(), 4);
+        EXPECT_NEAR(mesh.GetHeight(1, 1).value(), 0.1f, 0.5f);
+        files.Unload(id);
+    }
+}
+
 TEST_F(NavBuilding, AMarkedModelWithoutAShapeIsNamedOnce) {
     const tests::ModelFile bare = tests::ModelFile::Of(tests::Shape::Box({1, 3, 9}));
     for (const int32_t role : {0, 1, 1, 7}) {

@@ -257,6 +257,7 @@ TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne)
                   path == std::string("broken.scn"));
         files.SetViewerPosition(0, {801, 2, 0}), Settle();
         EXPECT_EQ(GetHeight({801, 0}), 3) << path;
+        EXPECT_TRUE(files.IsPositionLoaded({801, 2, 0})) << "the land has no ground to wait for";
         scene->TranslateAll({100, 7, -30});
         EXPECT_EQ(GetHeight({901, -30}), 10) << path;
         files.Unload(id);
