@@ -45,6 +45,12 @@ uint64_t Mix(uint64_t before, const Vector3 &place) {
     return Mix(Mix(before, bits(place.x) << 32 | bits(place.y)), bits(place.z));
 }
 
+uint64_t GetNumber(const NavGeometry &geometry, const TriangleIndices &triangle) {
+    uint64_t number = 0;
+    for (const int corner : triangle) number = Mix(number, geometry.vertices[size_t(corner)]);
+    return number;
+}
+
 int GetWalkableRadius(const RecastConfig &config) { return Cell::Cut(std::ceil(config.AgentRadius / config.CellSize)); }
 int GetBorderSize(const RecastConfig &config) { return GetWalkableRadius(config) + 3; }
 
@@ -75,15 +81,22 @@ private:
         return made;
     }
 
-    // Of what lies in its column. Voxels count from height 0, so that a tile does not depend on what lies elsewhere.
-    bool FindHeights(std::span<const std::span<const TriangleIndices>> chunks) {
+    // What lies in its column, so that a tile does not depend on anything elsewhere: voxels count from height 0, and
+    // triangles come in an order of their own, for where they meet, their order counts.
+    std::vector<TriangleIndices> TakeTriangles() {
+        std::vector<std::pair<uint64_t, TriangleIndices>> numbered;
         bounds_.min.y = kFarthest, bounds_.max.y = -kFarthest;
-        ForEachTriangleIn(bounds_, input_.geometry, chunks, [&](const Vector3 &min, const Vector3 &max, const auto &) {
-            bounds_.min.y = std::min(bounds_.min.y, min.y), bounds_.max.y = std::max(bounds_.max.y, max.y);
-        });
-        const bool hasAny = bounds_.min.y <= bounds_.max.y;
+        ForEachTriangleIn(bounds_, input_.geometry, input_.chunks.GetChunks(bounds_.min, bounds_.max),
+                          [&](const Vector3 &min, const Vector3 &max, const TriangleIndices &triangle) {
+                              bounds_.min.y = std::min(bounds_.min.y, min.y);
+                              bounds_.max.y = std::max(bounds_.max.y, max.y);
+                              numbered.emplace_back(GetNumber(input_.geometry, triangle), triangle);
+                          });
         bounds_.min.y = std::floor(bounds_.min.y / config_.CellHeight) * config_.CellHeight;
-        return hasAny;
+        std::ranges::sort(numbered);
+        std::vector<TriangleIndices> triangles;
+        for (const auto &[number, triangle] : numbered) triangles.push_back(triangle);
+        return triangles;
     }
 
     bool Rasterize() {
@@ -93,22 +106,20 @@ private:
         context_.log(RC_LOG_PROGRESS, " - %d x %d cells", side, side);
         context_.log(RC_LOG_PROGRESS, " - %.1fK verts, %.1fK tris", vertexCount / 1000.0,
                      double(input_.geometry.triangles.size()) / 1000);
-        const auto chunks = input_.chunks.GetChunks(bounds_.min, bounds_.max);
-        if (!FindHeights(chunks) || !Allocate(out_.solid, rcAllocHeightfield(), "solid")) return false;
+        const std::vector<TriangleIndices> triangles = TakeTriangles();
+        if (triangles.empty() || !Allocate(out_.solid, rcAllocHeightfield(), "solid")) return false;
         rcHeightfield &solid = *out_.solid;
         if (!rcCreateHeightfield(&context_, solid, side, side, &bounds_.min.x, &bounds_.max.x, config_.CellSize,
                                  config_.CellHeight))
             return Fail("Could not create solid heightfield.");
 
-        for (const std::span<const TriangleIndices> chunk : chunks) {
-            uint8_t areas[ChunkyTriMesh::kMostTriangles] = {};
-            const int *indices = chunk.data()->data(), count = int(chunk.size());
-            rcMarkWalkableTriangles(&context_, config_.AgentMaxSlope, &vertices[0].x, vertexCount, indices, count,
-                                    areas);
-            if (!rcRasterizeTriangles(&context_, &vertices[0].x, vertexCount, indices, areas, count, solid,
-                                      walkableClimb_))
-                return false;
-        }
+        std::vector<uint8_t> areas(triangles.size());
+        const int *indices = triangles[0].data(), count = int(triangles.size());
+        rcMarkWalkableTriangles(&context_, config_.AgentMaxSlope, &vertices[0].x, vertexCount, indices, count,
+                                areas.data());
+        if (!rcRasterizeTriangles(&context_, &vertices[0].x, vertexCount, indices, areas.data(), count, solid,
+                                  walkableClimb_))
+            return false;
         rcFilterLowHangingWalkableObstacles(&context_, walkableClimb_, solid);
         rcFilterLedgeSpans(&context_, walkableHeight_, walkableClimb_, solid);
         rcFilterWalkableLowHeightSpans(&context_, walkableHeight_, solid);
@@ -235,9 +246,7 @@ uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig
     uint64_t source = 0;
     ForEachTriangleIn(column, geometry, input.chunks.GetChunks(column.min, column.max),
                       [&](const Vector3 &, const Vector3 &, const TriangleIndices &triangle) {
-                          uint64_t bits = 0;
-                          for (const int corner : triangle) bits = Mix(bits, geometry.vertices[size_t(corner)]);
-                          source += bits;
+                          source += GetNumber(geometry, triangle);
                       });
     // Where volumes overlap, the last one counts.
     for (const auto &[points, lowest, highest, area] : geometry.volumes) {
