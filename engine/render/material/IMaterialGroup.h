@@ -3,6 +3,8 @@
 #include "engine/render/material/IMaterialController.h"
 #include "engine/render/material/IMaterialGroupData.h"
 
+#include <functional>
+
 namespace kivo::render {
 
 class IMaterialGroupCallback {
@@ -13,7 +15,8 @@ public:
 };
 
 // The materials that one object draws with: those of its meshes, one list after the other. They are the meshes' own
-// until something is changed through the group; from then on they are copies. It counts its holders; main thread only.
+// as long as nothing is changed through the group, and copies while something is: whoever takes the last difference
+// back gives these up, and the object is drawn with its like again. It counts its holders; main thread only.
 class IMaterialGroup {
 public:
     static constexpr int32_t kControllerCount = 4;
@@ -28,6 +31,9 @@ public:
     virtual void AddData(IMaterialGroupData *data) = 0;
     // Takes out the data that was added as that one, from 0, with its materials. Later ones move up; nobody is told.
     virtual void RemoveData(int32_t position) = 0;
+    // That data has other materials from now on, of which it says the same as of those before. Copies stay as they are;
+    // nobody is told.
+    virtual void ReplaceData(int32_t position, IMaterialGroupData *data) = 0;
     // Lets go of all data and materials; the controllers keep their overrides.
     virtual void Clear() = 0;
     virtual int32_t GetMaterialCount() const = 0;
@@ -36,9 +42,12 @@ public:
     // One at most, borrowed; null ends it.
     virtual void SetCallback(IMaterialGroupCallback *callback) = 0;
 
+    // For somebody who may change them at any time: they are copies until ResetAll, changed or not.
     virtual void EnableCopy() = 0;
+    // They are copies while the action changes them, and for as long as that tells them from the meshes' materials.
+    virtual void Change(const std::function<void()> &action) = 0;
     virtual bool IsCopyEnabled() const = 0;
-    // Back to the meshes' materials. A group that has a controller ends with fresh copies of them.
+    // Takes back all that was changed through the group or on its copies, but for the fading and the level.
     virtual void ResetAll() = 0;
     // After changes to macros.
     virtual void RebuildTechniques() = 0;
@@ -52,7 +61,7 @@ public:
     virtual void SetLevel(int32_t level) = 0;
     virtual int32_t GetLevel() const = 0;
 
-    // For every material, which is a copy from then on. Colours are 0xAARRGGBB.
+    // For every material. Colours are 0xAARRGGBB.
     virtual void SetLightingEnable(bool on) = 0;
     virtual void SetSpecularEnable(bool on) = 0;
     virtual void SetVColorEnable(bool on) = 0;

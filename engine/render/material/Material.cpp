@@ -5,6 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ParamTable.h"
 #include "engine/render/material/StatesCache.h"
 #include "engine/render/material/TransparentModes.h"
 #include "engine/render/resource/TextureMgr.h"
@@ -371,6 +372,32 @@ void Material::CopyTexTransFrom(const Material &other) {
 
 void Material::CopyMacrosFrom(const Material &other) {
     if (macros_ && other.macros_) macros_->CopyFrom(*other.macros_);
+}
+
+bool Material::HasTexTransLike(const Material &other) const {
+    if (isTexTransOn_ != other.isTexTransOn_) return false;
+    for (uint32_t stage = 0; isTexTransOn_ && stage < kTexTransStages; ++stage)
+        if (!(*transforms_)[stage].MovesLike((*other.transforms_)[stage])) return false;
+    return true;
+}
+
+bool Material::LooksLike(Material &source) {
+    const auto states = [](const Material &material) {
+        return std::tie(material.states_, material.lighting_, material.ownMode_, material.mode_, material.opacity_,
+                        material.blendOption_, material.depthState_, material.blendState_, material.tag_);
+    };
+    const auto isSameTechnique = [&] {
+        if (!technique_ || !source.technique_) return technique_ == source.technique_;
+        return technique_->GetKeyText() == source.technique_->GetKeyText() &&
+               technique_->GetMacroSet()->GetText() == source.technique_->GetMacroSet()->GetText() &&
+               macros_->GetText() == source.macros_->GetText();
+    };
+    if (states(*this) != states(source) || !isSameTechnique() || !HasTexTransLike(source)) return false;
+    for (Material *material : {this, &source}) { // draws write them into the table
+        material->ApplyAlphaParam();
+        material->ApplyAlphaRefParam();
+    }
+    return !table_ || static_cast<const ParamTable &>(*table_).HasValuesOf(static_cast<ParamTable &>(*source.table_));
 }
 
 } // namespace kivo::render

@@ -118,6 +118,8 @@ public:
     void InitFromTechnique(ITechnique &technique);
     void CopyAll(const Material &other);
     void CopyMacrosFrom(const Material &other);
+    // For a copy and what it was made of: nothing that is drawn with them shows which it is.
+    bool LooksLike(Material &source);
     // As SetTechnique; values and macros that the old technique lacked come from the source.
     bool SetTechniqueOver(ITechnique *technique, const Material &source);
     // ALPHA_TEST_ENABLE is what the transparent mode says, or the source where it has the same mode: a file may know
@@ -133,6 +135,7 @@ private:
     struct RenderStates {
         bool lighting = false, specular = false, vertexColor = false, cullBack = true;
         uint8_t alphaRef = 0, alpha = 255;
+        bool operator==(const RenderStates &) const = default;
     };
     struct Abilities {
         bool instancing = false, sh = false, deferred = false, mipmaps = true, dynamicGI = false, cubeLight = false;
@@ -162,6 +165,7 @@ private:
     void ChangeMode();
     void RefreshBlendState();
     void CopyTexTransFrom(const Material &other);
+    bool HasTexTransLike(const Material &other) const;
     void OnTexTransChanged() override;
     void FinishLoading();
 

@@ -28,7 +28,7 @@ bool MaterialController::SetTechnique(ITechnique *technique) {
 
 void MaterialController::SetMacro(const char *name, const char *value) {
     if (!name || !value) return;
-    group_.EnableCopy(); // before the macro is known: fresh copies would compile for it at once
+    group_.MakeCopies(); // before the macro is known: fresh copies would compile for it at once
     const auto found = std::ranges::find(macros_, name, &Macro::name);
     (found != macros_.end() ? *found : macros_.emplace_back(name)).value = value;
     group_.ApplyMacros();
@@ -60,7 +60,7 @@ ParamValue &MaterialController::GetValue(ParamKey key, ParamValueType type, uint
     RuntimeParamValue *known = Find(key);
     if (known && known->GetType() == type && known->GetCount() == count) return *known;
     auto value = std::make_shared<RuntimeParamValue>(key, type, count);
-    group_.EnableCopy();
+    group_.MakeCopies();
     if (known) {
         group_.DetachValue(*known);
         std::erase_if(values_, [&](const RuntimeParamValuePtr &own) { return own.get() == known; });
@@ -150,6 +150,11 @@ void MaterialController::CopyTo(IMaterialController &other) const {
 void MaterialController::Reset() {
     Clear();
     group_.ApplyAll();
+}
+
+bool MaterialController::HasOverrides(bool countsMacros) const {
+    return technique_ || mode_ != TransparentMode::Unset || alpha_ != 1 || !values_.empty() ||
+           (countsMacros && !macros_.empty());
 }
 
 void MaterialController::Clear() {

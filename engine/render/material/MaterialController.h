@@ -55,6 +55,7 @@ public:
 
     // Reset, for a group that makes its materials anew afterwards.
     void Clear();
+    bool HasOverrides(bool countsMacros = true) const;
     ITechnique *GetTechnique() const { return technique_.get(); }
     const std::vector<Macro> &GetMacros() const { return macros_; }
     const std::vector<RuntimeParamValuePtr> &GetValues() const { return values_; }

@@ -25,10 +25,23 @@ void MaterialGroup::AddData(IMaterialGroupData *data) {
 
 void MaterialGroup::RemoveData(int32_t position) {
     if (size_t(position) >= data_.size()) return;
-    auto first = slots_.begin();
-    for (const Data &earlier : std::span(data_).first(size_t(position))) first += ptrdiff_t(earlier.slotCount);
-    slots_.erase(first, first + ptrdiff_t(data_[size_t(position)].slotCount));
+    const std::span<Slot> slots = GetSlots(position);
+    const auto first = slots_.begin() + (slots.data() - slots_.data());
+    slots_.erase(first, first + ptrdiff_t(slots.size()));
     data_.erase(data_.begin() + position);
+}
+
+void MaterialGroup::ReplaceData(int32_t position, IMaterialGroupData *data) {
+    if (!data || size_t(position) >= data_.size()) return;
+    data_[size_t(position)].data = Hold(data);
+    for (int32_t i = 0; Slot & slot : GetSlots(position))
+        if (IMaterial *material = data->GetMaterial(i++)) slot.source = common::Hold(static_cast<Material *>(material));
+}
+
+std::span<MaterialGroup::Slot> MaterialGroup::GetSlots(int32_t position) {
+    size_t first = 0;
+    for (const Data &earlier : std::span(data_).first(size_t(position))) first += earlier.slotCount;
+    return std::span(slots_).subspan(first, data_[size_t(position)].slotCount);
 }
 
 void MaterialGroup::Clear() {
@@ -66,7 +79,16 @@ void MaterialGroup::ForEachLayer(Action action) const {
 // Copies.
 
 void MaterialGroup::EnableCopy() {
-    if (!isCopyEnabled_) Rebuild(true);
+    isKept_ = true;
+    MakeCopies();
+}
+
+void MaterialGroup::Change(const std::function<void()> &action) {
+    MakeCopies();
+    ++changes_;
+    action();
+    --changes_;
+    GiveUpCopies();
 }
 
 void MaterialGroup::Rebuild(bool copies) {
@@ -81,19 +103,37 @@ void MaterialGroup::MakeCopy(Slot &slot) {
     slot.copy->SetOpacity(opacity_);
 }
 
+bool MaterialGroup::HasOverrides() const {
+    bool found = false;
+    ForEachLayer([&](const MaterialController &layer) { found |= layer.HasOverrides(); });
+    return found;
+}
+
+// If nothing tells them from their sources. Macros of the engine's layer are no difference in themselves: the sources
+// may have the same.
+void MaterialGroup::GiveUpCopies() {
+    if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1) return;
+    for (int32_t layer = 0; layer < kControllerCount; ++layer) {
+        const MaterialController *controller = controllers_[layer].get();
+        if (controller && controller->HasOverrides(layer != kEngineController)) return;
+    }
+    const auto differs = [](const Slot &slot) { return !slot.copy->LooksLike(*slot.source); };
+    if (std::ranges::any_of(slots_, differs) || SwapsTechniques()) return;
+    if (controllers_[kEngineController]) controllers_[kEngineController]->Clear();
+    Rebuild(false);
+}
+
 void MaterialGroup::SetOpacity(float share) {
     if (std::exchange(opacity_, share) == share) return;
-    EnableCopy();
+    MakeCopies();
     for (const Slot &slot : slots_) slot.copy->SetOpacity(share);
+    GiveUpCopies();
 }
 
 void MaterialGroup::ResetAll() {
-    bool copies = false;
-    ForEachLayer([&](MaterialController &controller) {
-        controller.Clear();
-        copies = true;
-    });
-    Rebuild(copies || opacity_ < 1 || SwapsTechniques());
+    ForEachLayer([](MaterialController &controller) { controller.Clear(); });
+    isKept_ = false;
+    Rebuild(opacity_ < 1 || SwapsTechniques());
 }
 
 void MaterialGroup::RebuildTechniques() {
@@ -127,17 +167,27 @@ ITechnique *MaterialGroup::ResolveTechnique(ITechnique *technique) {
 // What the layers make of the copies.
 
 bool MaterialGroup::ApplyToAll(void (MaterialGroup::*step)(const Slot &)) {
-    if (!isCopyEnabled_) return Rebuild(true), false;
+    if (!isCopyEnabled_) {
+        if (HasOverrides()) Rebuild(true);
+        return false;
+    }
     for (const Slot &slot : slots_) (this->*step)(slot);
     return true;
 }
 
 void MaterialGroup::ApplyTechniques() {
     if (ApplyToAll(&MaterialGroup::ApplyTechniqueTo)) TellCallback();
+    GiveUpCopies();
 }
 
 void MaterialGroup::ApplyTransparentModes() {
     if (ApplyToAll(&MaterialGroup::ApplyModeTo)) RebuildTechniques();
+    GiveUpCopies();
+}
+
+void MaterialGroup::ApplyAlpha() {
+    ApplyToAll(&MaterialGroup::ApplyAlphaTo);
+    GiveUpCopies();
 }
 
 void MaterialGroup::ApplyTextures() {
@@ -147,6 +197,7 @@ void MaterialGroup::ApplyTextures() {
 
 void MaterialGroup::ApplyAll() {
     if (ApplyToAll(&MaterialGroup::ApplyControllers)) TellCallback();
+    GiveUpCopies();
 }
 
 void MaterialGroup::ApplyControllers(const Slot &slot) {

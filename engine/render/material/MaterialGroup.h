@@ -16,11 +16,13 @@ public:
     void Release() override;
     void AddData(IMaterialGroupData *data) override;
     void RemoveData(int32_t position) override;
+    void ReplaceData(int32_t position, IMaterialGroupData *data) override;
     void Clear() override;
     int32_t GetMaterialCount() const override { return int32_t(slots_.size()); }
     IMaterial *GetMaterial(int32_t index) const override;
     void SetCallback(IMaterialGroupCallback *callback) override;
     void EnableCopy() override;
+    void Change(const std::function<void()> &action) override;
     bool IsCopyEnabled() const override { return isCopyEnabled_; }
     void ResetAll() override;
     void RebuildTechniques() override;
@@ -40,7 +42,11 @@ public:
     void SetPower(uint32_t power) override { SetAll(&IMaterial::SetPower, power); }
     void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
 
-    // --- For the controllers. To apply something switches copying on.
+    // --- For the controllers. What they apply is on copies, which go with the last override.
+
+    void MakeCopies() {
+        if (!isCopyEnabled_) Rebuild(true);
+    }
 
     // Whether the pictures of one of the materials get smaller levels.
     bool IsMipmapEnabled() const;
@@ -51,7 +57,7 @@ public:
     // After a change of a texture that they have already.
     void ApplyTextures();
     void ApplyTransparentModes();
-    void ApplyAlpha() { ApplyToAll(&MaterialGroup::ApplyAlphaTo); }
+    void ApplyAlpha();
     void ApplyAll();
     void RemoveMacro(const std::string &name);
     void DetachValue(const RuntimeParamValue &value);
@@ -76,18 +82,22 @@ private:
 
     template <class Value>
     void SetAll(void (IMaterial::*setter)(Value), Value value) {
-        EnableCopy();
-        for (const Slot &slot : slots_) (*slot.copy.*setter)(value);
+        Change([&] {
+            for (const Slot &slot : slots_) (*slot.copy.*setter)(value);
+        });
     }
     template <class Action>
     void ForEachLayer(Action action) const;
+    std::span<Slot> GetSlots(int32_t position);
     void Rebuild(bool copies);
     void MakeCopy(Slot &slot);
+    bool HasOverrides() const;
+    void GiveUpCopies();
     void TellCallback() const;
     bool SwapsTechniques();
     ITechnique *ResolveTechnique(ITechnique *technique);
 
-    // False when that has made the copies, with everything applied.
+    // False without copies before it; if there is something to apply, these are new and have it.
     bool ApplyToAll(void (MaterialGroup::*step)(const Slot &));
     void ApplyControllers(const Slot &slot);
     void ApplyTechniqueTo(const Slot &slot);
@@ -105,6 +115,8 @@ private:
     int32_t level_ = 0;
     float opacity_ = 1;
     bool isCopyEnabled_ = false;
+    bool isKept_ = false; // by EnableCopy
+    int32_t changes_ = 0; // that are being made
 };
 
 } // namespace kivo::render

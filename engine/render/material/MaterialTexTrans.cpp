@@ -68,6 +68,14 @@ void MaterialTexTrans::Axis::Advance() {
     clock.Update();
 }
 
+bool MaterialTexTrans::Axis::MovesLike(const Axis &other) const {
+    const auto key = [](const Axis &axis) {
+        return std::tuple(axis.offset, axis.scale, axis.speed, axis.rate, axis.endOffset, axis.clock.loop,
+                          axis.clock.IsPlaying());
+    };
+    return key(*this) == key(other);
+}
+
 void MaterialTexTrans::Axis::Sample(const curve::Curve *curve, float curve::C_Vector4::*component) {
     const auto position = float(clock.GetPosition());
     if (curve) {
@@ -126,6 +134,13 @@ MaterialTexTrans::Axis &MaterialTexTrans::Change(Axis &axis) {
 
 TexAddressMode MaterialTexTrans::GetAddressMode(TexMirror axis) const {
     return mirror_ & axis && !IsAnimated() ? TexAddressMode::Mirror : TexAddressMode::Wrap;
+}
+
+bool MaterialTexTrans::MovesLike(const MaterialTexTrans &other) const {
+    const auto key = [](const MaterialTexTrans &each) {
+        return std::tie(each.mirror_, each.angle_, each.rotateSpeed_, each.centre_, each.curvePath_);
+    };
+    return key(*this) == key(other) && u_.MovesLike(other.u_) && v_.MovesLike(other.v_);
 }
 
 void MaterialTexTrans::UpdateClocks() {

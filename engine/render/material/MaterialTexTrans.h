@@ -26,6 +26,8 @@ public:
     void Bind(Owner *owner, int32_t stage) { owner_ = owner, stage_ = stage; }
     // The clocks stand where the other's do, and play if those do.
     void CopyFrom(const MaterialTexTrans &other);
+    // Wherever its clocks stand.
+    bool MovesLike(const MaterialTexTrans &other) const;
     // Once a frame.
     void UpdateClocks();
 
@@ -102,6 +104,7 @@ private:
         void StartByItself();
         void Advance();
         void Sample(const curve::Curve *curve, float curve::C_Vector4::*component);
+        bool MovesLike(const Axis &other) const;
 
         float offset = 0, scale = 1, speed = 0;
         float rate = 1 / kDefaultTime; // offset for each millisecond of the clock

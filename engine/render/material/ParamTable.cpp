@@ -251,6 +251,20 @@ bool ParamTable::IsSameAs(const ParamTable &other) const {
            (!count_ || std::memcmp(values_, other.values_, schema_->GetBlockSize(count_)) == 0);
 }
 
+bool ParamTable::HasValuesOf(const ParamTable &other) const {
+    if (count_ != other.count_ || attached_ != other.attached_) return false;
+    for (int32_t position = 0; position < count_; ++position) {
+        const ParamSchema::Entry &own = schema_->entries[position];
+        const int32_t found = other.schema_ == schema_ ? position : other.Find(own.item.name);
+        if (found < 0) return false;
+        const ParamSchema::Entry &entry = other.schema_->entries[found];
+        const bool isSame = own.item.type == entry.item.type && own.GetSize() == entry.GetSize() &&
+                            std::memcmp(values_ + own.offset, other.values_ + entry.offset, own.GetSize()) == 0;
+        if (!isSame && own.item.semantic != ShaderSemantic::MaterialSeed) return false;
+    }
+    return true;
+}
+
 uint64_t ParamTable::GetHash() {
     if (IsDirty()) {
         hash_ = ComputeHash();

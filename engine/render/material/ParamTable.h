@@ -50,6 +50,9 @@ public:
     // Of one family, with the same bytes and the same attached values. Hot.
     bool IsSameAs(const ParamTable &other) const;
 
+    // The same parameters with the same values, but for the seed, of which each table has its own.
+    bool HasValuesOf(const ParamTable &other) const;
+
     // --- For techniques, which walk the values in every draw.
 
     // Null while the table is empty. Tables with one schema have their values at the same places.

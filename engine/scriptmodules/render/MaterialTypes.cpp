@@ -234,7 +234,6 @@ void SetMacro(IMaterialGroup &self, const char *name, const char *value) {
     };
     if (const auto all = std::views::iota(0, self.GetMaterialCount()); !all.empty() && std::ranges::none_of(all, has))
         WarnAuthor("none of the materials has a macro %s", name);
-    self.EnableCopy();
     GetController(self).SetMacro(name, value);
 }
 

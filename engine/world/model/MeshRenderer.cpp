@@ -136,7 +136,11 @@ void MeshRenderer::OnMaterialsChanged() {
 }
 
 void MeshRenderer::SetMacro(const char *name, const char *value) {
+    bool isChanged = false;
+    for (MeshSegment *segment : segments_.View()) isChanged |= segment->SetMacro(name, value);
     if (HasOwnMaterials()) {
+        for (int32_t position = 0; isChanged && position < int32_t(segments_.View().size()); ++position)
+            group_->ReplaceData(position, segments_.View()[size_t(position)]->GetMaterials().materials.get());
         const auto differs = [&](const RenderOrder *record) {
             return DiffersInMacro(record->material.get(), name, value);
         };
@@ -144,8 +148,6 @@ void MeshRenderer::SetMacro(const char *name, const char *value) {
         group_->GetController(render::IMaterialGroup::kEngineController)->SetMacro(name, value);
         return group_->RebuildTechniques();
     }
-    bool isChanged = false;
-    for (MeshSegment *segment : segments_.View()) isChanged |= segment->SetMacro(name, value);
     if (isChanged) RefillGroup();
 }
 

@@ -66,7 +66,7 @@ public:
     // Made for the first who asks. Without it the materials are those of the meshes.
     render::IMaterialGroup &GetMaterialGroup();
     bool HasOwnMaterials() const { return group_ && group_->IsCopyEnabled(); }
-    // What fading leaves of it. That takes materials of its own.
+    // What fading leaves of it. Meanwhile it has materials of its own.
     void SetOpacity(float share) {
         if (group_ || (share < 1 && !GetRenderRecords().empty())) GetMaterialGroup().SetOpacity(share);
     }

@@ -53,14 +53,16 @@ IModel *Model::CopyModel(bool naturalChildren) {
     Model *copy = ModelFactory::Instance().CreateModel(GetMeshData(0), {naturalChildren});
     if (!copy) return nullptr;
     for (uint32_t mesh = 1; mesh < GetMeshCount(); ++mesh) copy->AddMesh(GetMeshData(mesh));
-    if (renderer_.HasOwnMaterials()) copy->GetMaterialGroup().EnableCopy();
-    for (uint32_t i = 0; i < copy->GetSubmeshCount(); ++i) {
-        copy->SetSubmeshVisible(i, GetSubmeshVisible(i));
-        render::IMaterial *own = GetSubMaterial(i), *other = copy->GetSubMaterial(i);
-        if (!renderer_.HasOwnMaterials() || !own || !other) continue;
-        other->CopyFrom(*own, false);
-        other->SetTransparentMode(own->GetTransparentMode());
-    }
+    for (uint32_t i = 0; i < copy->GetSubmeshCount(); ++i) copy->SetSubmeshVisible(i, GetSubmeshVisible(i));
+    if (!renderer_.HasOwnMaterials()) return copy;
+    copy->GetMaterialGroup().Change([&] {
+        for (uint32_t i = 0; i < copy->GetSubmeshCount(); ++i) {
+            render::IMaterial *own = GetSubMaterial(i), *other = copy->GetSubMaterial(i);
+            if (!own || !other) continue;
+            other->CopyFrom(*own, false);
+            other->SetTransparentMode(own->GetTransparentMode());
+        }
+    });
     return copy;
 }
 

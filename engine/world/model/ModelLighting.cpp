@@ -1,6 +1,7 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
+#include "engine/render/material/ITechnique.h"
 #include "engine/render/resource/TexturePart.h"
 #include "engine/world/mesh/MaterialVariants.h"
 #include "engine/world/model/ModelExtras.h"
@@ -47,6 +48,15 @@ void ShowLightMap(IMaterial &material, ITexture *texture, const LightMapPlace &p
     const float scale[] = {float(place.encodeType), place.scale.x, place.scale.y, place.scale.z};
     if (table.SetTexture(ShaderSemantic::LightMap, texture) && SetTransform(table, place.rect))
         table.SetVector4(ShaderSemantic::LightMapScale, scale);
+}
+
+void HideLightMap(IMaterial &material) {
+    SelectTechnique(material, Baked::None);
+    render::IParamTable &table = *material.GetParamTable();
+    for (const ShaderSemantic map : kLightMaps) table.SetTexture(map, nullptr);
+    const render::IParamTable &defaults = *material.GetTechnique()->GetParamTable();
+    for (const ShaderSemantic place : {ShaderSemantic::LightMapTransform, ShaderSemantic::LightMapScale})
+        if (const render::ParamItem *item = table.GetItemBySemantic(place)) table[place].Assign(defaults[item->name]);
 }
 
 // Models lie side by side in it, which smaller levels would mix.
@@ -96,11 +106,14 @@ void Model::ChooseLights(const render::ILightUsage &lights) {
 // --- Light maps
 
 bool Model::SetLightMap(ITexture *texture, const LightMapPlace &place) {
-    GetMaterialGroup().EnableCopy();
-    for (const RenderOrder *record : renderer_.GetRenderRecords()) {
-        if (!record->material || !record->material->GetShaderMacro()) return false;
-        ShowLightMap(*record->material, texture, place);
-    }
+    bool isShown = true;
+    GetMaterialGroup().Change([&] {
+        for (const RenderOrder *record : renderer_.GetRenderRecords()) {
+            isShown = isShown && record->material && record->material->GetShaderMacro();
+            if (isShown) ShowLightMap(*record->material, texture, place);
+        }
+    });
+    if (!isShown) return false;
     GetExtras().lightMapPlace = place;
     renderer_.InvalidateStates();
     return true;
@@ -108,8 +121,7 @@ bool Model::SetLightMap(ITexture *texture, const LightMapPlace &place) {
 
 bool Model::SetSubmeshLightMap(ITexture *texture, const LightMapPlace &place, uint32_t submesh) {
     if (!Declares(GetSubMaterial(submesh), kLightMapMacro)) return false;
-    GetMaterialGroup().EnableCopy();
-    ShowLightMap(*GetSubMaterial(submesh), texture, place);
+    GetMaterialGroup().Change([&] { ShowLightMap(*GetSubMaterial(submesh), texture, place); });
     if (submesh == 0) GetExtras().lightMapPlace = place;
     renderer_.InvalidateStates();
     return true;
@@ -119,14 +131,15 @@ bool Model::SetRNMLightMap(const std::array<ITexture *, 3> &textures, const math
     for (uint32_t i = 0; i < GetSubmeshCount(); ++i)
         for (const char *macro : {kLightMapMacro, kNormalMapMacro, kRNMMacro})
             if (!Declares(GetSubMaterial(i), macro)) return false;
-    GetMaterialGroup().EnableCopy();
-    for (const RenderOrder *record : renderer_.GetRenderRecords()) {
-        SelectTechnique(*record->material, Baked::Directional);
-        render::IParamTable &table = *record->material->GetParamTable();
-        size_t taken = 0;
-        while (taken < textures.size() && table.SetTexture(kLightMaps[taken], textures[taken])) ++taken;
-        if (taken == textures.size()) SetTransform(table, rect);
-    }
+    GetMaterialGroup().Change([&] {
+        for (const RenderOrder *record : renderer_.GetRenderRecords()) {
+            SelectTechnique(*record->material, Baked::Directional);
+            render::IParamTable &table = *record->material->GetParamTable();
+            size_t taken = 0;
+            while (taken < textures.size() && table.SetTexture(kLightMaps[taken], textures[taken])) ++taken;
+            if (taken == textures.size()) SetTransform(table, rect);
+        }
+    });
     GetExtras().lightMapPlace = {rect};
     renderer_.InvalidateStates();
     return true;
@@ -146,12 +159,10 @@ bool Model::SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const 
 }
 
 void Model::ClearLightMap() {
-    GetMaterialGroup().EnableCopy();
-    for (const RenderOrder *record : renderer_.GetRenderRecords()) {
-        if (!record->material || !record->material->GetParamTable()) continue;
-        for (const ShaderSemantic map : kLightMaps) record->material->GetParamTable()->SetTexture(map, nullptr);
-        SelectTechnique(*record->material, Baked::None);
-    }
+    GetMaterialGroup().Change([&] {
+        for (const RenderOrder *record : renderer_.GetRenderRecords())
+            if (record->material && record->material->GetParamTable()) HideLightMap(*record->material);
+    });
     if (extras_) extras_->lightMapPlace = {};
     renderer_.InvalidateStates();
 }

@@ -13,8 +13,9 @@ render::IMaterial *Model::GetSubMaterial(uint32_t submesh) const {
 template <class Change>
 void Model::ChangeMaterials(Change change) {
     render::IMaterialGroup &group = GetMaterialGroup();
-    group.EnableCopy();
-    for (int32_t i = 0; IMaterial *material = group.GetMaterial(i); ++i) change(*material);
+    group.Change([&] {
+        for (int32_t i = 0; IMaterial *material = group.GetMaterial(i); ++i) change(*material);
+    });
 }
 
 void Model::SetBlendMode(int mode) {

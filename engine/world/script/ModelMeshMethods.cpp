@@ -88,8 +88,11 @@ void SetSubmeshHitMask(IModel &self, PyObject *submesh, Opt<int> mask) {
     self.SetSubmeshHitMask(index, HitMask(int(mask)));
 }
 
-render::IMaterial *GetSubMaterial(const IModel &self, PyObject *submesh) {
-    return self.GetSubMaterial(ResolveSubmeshArg(self, submesh));
+// A copy that a script has may be changed by it at any time.
+render::IMaterial *GetSubMaterial(IModel &self, PyObject *submesh) {
+    const uint32_t index = ResolveSubmeshArg(self, submesh);
+    if (self.GetMaterialGroup().IsCopyEnabled()) self.GetMaterialGroup().EnableCopy();
+    return self.GetSubMaterial(index);
 }
 
 AABB GetSubmeshBox(const IModel &self, PyObject *submesh, int space) {

@@ -33,8 +33,11 @@ void ModelCtrlSfx::RestoreAll() {
 
 void ModelCtrlSfx::ResetLayer(Model &model) {
     IMaterialGroup &materials = model.GetMaterialGroup(); // without tints that wait, which would only be lost
-    materials.GetController(IMaterialGroup::kEffectController)->Reset();
-    SetOwnLooks(materials, claims_.at(&model).ownLooks);
+    if (!materials.IsCopyEnabled()) return;
+    materials.Change([&] {
+        materials.GetController(IMaterialGroup::kEffectController)->Reset();
+        SetOwnLooks(materials, claims_.at(&model).ownLooks);
+    });
 }
 
 // They are those that change when the layers are applied as they stand. While another effect is at work, they are gone
@@ -48,14 +51,16 @@ std::vector<ModelCtrlSfx::OwnLook> ModelCtrlSfx::FindOwnLooks(IMaterialGroup &ma
         return look;
     };
     for (int32_t i = 0; i < materials.GetMaterialCount(); ++i) looks.push_back(read(i));
-    render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
-    layer.SetTransparentMode(layer.GetTransparentMode());
-    layer.SetAlpha(layer.GetAlpha());
-    std::erase_if(looks, [&](const OwnLook &look) {
-        const OwnLook now = read(look.material);
-        return now.mode == look.mode && now.alpha == look.alpha;
+    materials.Change([&] {
+        render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
+        layer.SetTransparentMode(layer.GetTransparentMode());
+        layer.SetAlpha(layer.GetAlpha());
+        std::erase_if(looks, [&](const OwnLook &look) {
+            const OwnLook now = read(look.material);
+            return now.mode == look.mode && now.alpha == look.alpha;
+        });
+        SetOwnLooks(materials, looks);
     });
-    SetOwnLooks(materials, looks);
     return looks;
 }
 

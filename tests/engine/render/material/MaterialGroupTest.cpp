@@ -139,8 +139,42 @@ TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
 
         group->ResetAll();
         EXPECT_EQ(Save(First()), Save(*data->GetMaterial(0)));
-        EXPECT_EQ(group->IsCopyEnabled(), &change - changes >= 2); // with a controller
-        EXPECT_EQ(&First() == data->GetMaterial(0), !group->IsCopyEnabled());
+        EXPECT_EQ(&First(), data->GetMaterial(0));
+    }
+}
+
+TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
+    const uint32_t own = First().GetDiffuse();
+    const struct {
+        std::function<void()> change, back;
+    } cases[] = {
+        {[&] { Layer(0).LoadTechnique(1, "fx/rich.fx::TBlend"); }, [&] { Layer(0).SetTechnique(nullptr); }},
+        {[&] { Layer(1).SetMacro("WIND", "2"), Layer(1).SetFloat("Gloss", 5), group->RebuildTechniques(); },
+         [&] { Layer(1).Reset(); }},
+        {[&] { Layer(2).SetTransparentMode(AlphaTest); }, [&] { Layer(2).SetTransparentMode(Unset); }},
+        {[&] { Layer(3).SetAlpha(0.5f); }, [&] { Layer(3).SetAlpha(1); }},
+        {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }},
+        {[&] { group->SetDiffuse(0xff102030); }, [&] { group->SetDiffuse(own); }},
+        {[&] { group->Change([&] { First().SetPower(7); }); }, [&] { group->Change([&] { First().SetPower(0); }); }},
+    };
+    for (const auto &[change, back] : cases) {
+        SCOPED_TRACE(&change - &cases[0].change);
+        for (const auto &[other, otherBack] : cases) {
+            change(), other();
+            EXPECT_NE(&First(), data->GetMaterial(0));
+            back();
+            EXPECT_EQ(&First() == data->GetMaterial(0), &other == &change);
+            otherBack();
+            EXPECT_EQ(&First(), data->GetMaterial(0));
+        }
+        Layer(1).Reset();
+        EXPECT_FALSE(group->IsCopyEnabled());
+
+        group->EnableCopy();
+        change(), back();
+        EXPECT_TRUE(group->IsCopyEnabled()); // somebody may still want to change them
+        group->ResetAll();
+        EXPECT_FALSE(group->IsCopyEnabled());
     }
 }
 

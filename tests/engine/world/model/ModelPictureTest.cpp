@@ -340,7 +340,8 @@ TEST_F(ModelPicture, EveryChangeOfAModelAtRestShowsAtOnce) {
 TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
     const std::string path = Save("red", Square(kRed));
     Model &early = Add(path, Cell(0)), &changed = Add(path, Cell(1));
-    changed.GetMaterialGroup().EnableCopy();
+    render::IMaterialController &paint = *changed.GetMaterialGroup().GetController(1);
+    paint.SetFloat("AlphaMtl", 1);
     const common::Held<IModel> outside(world.CreateModel(path.c_str()));
     render::IMaterial *original = outside->GetSubMaterial(0);
 
@@ -349,6 +350,11 @@ TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
     EXPECT_EQ(Row(), "www.....");
     EXPECT_EQ(early.GetSubMaterial(0), late.GetSubMaterial(0));
     EXPECT_NE(early.GetSubMaterial(0), original);
+    EXPECT_NE(early.GetSubMaterial(0), changed.GetSubMaterial(0));
+    paint.Reset();
+    EXPECT_EQ(early.GetSubMaterial(0), changed.GetSubMaterial(0));
+    EXPECT_EQ(Row(), "www.....");
+    paint.SetFloat("AlphaMtl", 1);
 
     scene->SetMacros(std::vector<SceneMacro>{{"KIVO_DEBUG_MODE", "KIVO_DEBUG_MODE_NONE"}});
     EXPECT_EQ(Row(), "rrr.....");

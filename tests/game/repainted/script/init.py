@@ -1,0 +1,143 @@
+# A city that is dyed, faded, hidden, outlined and enchanted at random costs what it did before, once all is taken back.
+import os
+import random
+
+import game3d
+import playing
+import profiling
+import render
+from math3d import vector
+from playing import look
+
+SIDE = 16  # houses
+FRAMES = int(os.environ.get("FRAMES", 200))
+
+
+def init(argument):
+    game3d.load_plugin("world.dll")
+
+
+def start():
+    global world
+    import world
+    playing.play(story())
+
+
+def build():
+    global city
+    city = world.scene()
+    city.ambient_color = 0xffa0a0a0
+    city.background_color = 0xff204060
+    camera = city.create_camera(True)
+    camera.set_perspect(60, 1.5, 1, 200)
+    camera.set_placement(vector(0, 14, -34), vector(0, -14, 34), vector(0, 1, 0))
+    sun = world.light(world.LIGHT_TYPE_DIRECTION, city)
+    sun.direction, sun.diffuse = vector(1, -2, 1.5), (1.0, 1.0, 1.0)
+    for index in range(SIDE * SIDE):
+        house = world.model("yard/crate.gim", city)
+        house.position = vector(index % SIDE - SIDE / 2 + 0.5, 0, index / SIDE - SIDE / 2 + 0.5) * 3
+        city.add_to_group(house, "autohide")
+    world.set_active_scene(city)
+
+
+# --- Each changes a house, and answers what takes that back
+
+def dyed(house):
+    house.all_materials.set_var("DiffuseMtl", (random.random(), 0.5, 0.5, 1.0))
+    return lambda: house.all_materials.reset()
+
+
+def painted(house):
+    house.all_materials.diffuse = 0xff102030
+    return lambda: house.all_materials.reset(True, True)
+
+
+def ghostly(house):
+    house.alpha, house.all_materials.transparent_mode = 100, 2
+
+    def end():
+        house.alpha, house.all_materials.transparent_mode = 255, 0
+    return end
+
+
+def thin(house):
+    house.alpha = 100
+    return lambda: setattr(house, "alpha", 255)
+
+
+def lit_otherwise(house):
+    house.all_materials.set_macro("SHADOW_MAP_ENABLE", "FALSE")
+    house.all_materials.rebuild_tech()
+    return lambda: house.all_materials.reset()
+
+
+def shadowed(house):
+    """The engine's own macros follow, whoever has dyed it meanwhile."""
+    house.receive_shadow = True
+    return lambda: setattr(house, "receive_shadow", False)
+
+
+def hidden(house):
+    house.visible = False
+    return lambda: setattr(house, "visible", True)
+
+
+def outlined(house):
+    house.show_ext_technique(render.EXT_TECH_OUTLINE, True)
+    return lambda: house.show_ext_technique(render.EXT_TECH_OUTLINE, False)
+
+
+def enchanted(house):
+    spell = world.sfx("spell.sfx")
+    spell.set_parent(house)
+    return lambda: spell.valid and spell.destroy()
+
+
+CHANGES = dyed, painted, ghostly, thin, lit_otherwise, shadowed, hidden, outlined, enchanted
+
+
+def measure():
+    for frame in range(3):
+        yield
+    global seen, draws
+    seen = yield look()
+    draws = profiling.get_dp_num()
+
+
+def story():
+    random.seed(5)
+    build()
+    yield measure()
+    fresh, few = seen, draws
+    yield playing.save("fresh.png")
+    houses = city.get_models()
+
+    for change in CHANGES:
+        ends = [change(house) for house in houses[::3]]
+        yield
+        yield measure()
+        many = draws
+        yield playing.save("%s.png" % change.__name__)
+        for end in ends:
+            end()
+        yield measure()
+        print "%s: %s, and afterwards %s" % (change.__name__, "more draws" if many > few else "no more draws",
+                                             "as before" if (seen, draws) == (fresh, few) else "%d draws" % draws)
+
+    changed = []
+    for frame in range(FRAMES):
+        for house in random.sample(houses, 8):
+            changed.append(random.choice(CHANGES)(house))
+        while len(changed) > 60:
+            changed.pop(random.randrange(len(changed)))()
+        city.hide_models(vector(random.uniform(-20, 20), 0, 20), 0.5, 0.9, 50, 20)
+        yield
+    yield playing.save("wild.png")
+    while changed:
+        changed.pop(random.randrange(len(changed)))()
+    city.hide_models(city.active_camera.position, 0.1, 0.7, 100, 100)
+    for frame in range(60):
+        yield
+    yield measure()
+    yield playing.save("restored.png")
+    print "fresh: %d draws; after it all: %d; the same picture: %s" % (few, draws, seen == fresh)
