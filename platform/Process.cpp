@@ -92,10 +92,7 @@ void EndProcessAfter(unsigned seconds) {
     alarm(seconds);
 }
 
-static bool s_isForkedCopy = false;
-[[maybe_unused]] static const int s_followsForks = pthread_atfork(nullptr, nullptr, [] { s_isForkedCopy = true; });
-
-bool IsForkedCopy() { return s_isForkedCopy; }
+void CallInForkedCopies(void (*function)()) { pthread_atfork(nullptr, nullptr, function); }
 
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }

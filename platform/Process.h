@@ -44,9 +44,9 @@ void EndProcessAfter(unsigned seconds);
 // From now on SIGTERM and SIGINT end the process at once, with code 0. For a last wait in which nobody takes messages.
 void EndProcessWhenTold();
 
-// Whether a program's script or library has forked this process off. It has a copy of all that the program has, but of
-// its threads only the one that forked, so that whoever waits for another waits for ever. Costs nothing.
-bool IsForkedCopy();
+// From now on the function is called in each copy that is forked off this process. Of its threads a copy has only the
+// one that forked, so that whoever waits for another waits for ever.
+void CallInForkedCopies(void (*function)());
 
 int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.

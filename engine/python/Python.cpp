@@ -24,7 +24,6 @@
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/IPerfSystem.h"
 #include "engine/utils/xml/XmlFields.h"
-#include "platform/Process.h"
 
 #include <cinttypes>
 #include <pydebug.h>
@@ -69,14 +68,14 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     PySys_SetArgvEx(1, arguments, 0);
     thread_ = PyThreadState_Get();
     g_hostHooks.exit = [](int code) {
-        if (platform::IsForkedCopy()) EndForkedCopy(code);
+        if (IsForkedCopy()) EndForkedCopy(code);
         if (g_interfaces.game) g_interfaces.game->Exit();
     };
     g_hostHooks.beginCall = [] {
         if (g_interfaces.game) g_interfaces.game->BeginScriptCall();
     };
     g_hostHooks.endCall = [] {
-        if (platform::IsForkedCopy()) EndForkedCopy(CheckScriptError());
+        if (IsForkedCopy()) EndForkedCopy(CheckScriptError());
         if (g_interfaces.game) g_interfaces.game->EndScriptCall();
     };
     g_hostHooks.mainThread = thread_;

@@ -20,6 +20,7 @@ struct ScriptThread {
     PyObject *awaited; // the `threading.Thread` whose end the game's end waits for
 };
 std::vector<ScriptThread> threads;
+bool isForkedCopy = false;
 
 // What `threading` starts is a method of the thread's object.
 PyObject *FindAwaited(PyObject *function) {
@@ -34,7 +35,7 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     const long id = _PyThreadState_Current->thread_id;
     threads.push_back({id, FindAwaited(function)});
     PyObject *result = PyObject_Call(function, arguments, keywords);
-    if (platform::IsForkedCopy()) EndForkedCopy(CheckScriptError());
+    if (IsForkedCopy()) EndForkedCopy(CheckScriptError());
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
     return result;
 }
@@ -104,6 +105,7 @@ void NameAwaited() {
 } // namespace
 
 void FollowThreads() {
+    platform::CallInForkedCopies([] { isForkedCopy = true; });
     static PyMethodDef start = {"start_new_thread", StartThread, METH_VARARGS};
     const Ref thread = Ref::Take(PyImport_ImportModule("thread"));
     const Ref original = Ref::Take(thread ? PyObject_GetAttrString(thread.Get(), start.ml_name) : nullptr);
@@ -130,6 +132,8 @@ void EndThreads() {
 }
 
 bool HasThreads() { return !threads.empty(); }
+
+bool IsForkedCopy() { return isForkedCopy; }
 
 void EndForkedCopy(int exitCode) {
     std::fflush(nullptr); // what the script has written

@@ -20,6 +20,7 @@ bool HasThreads();
 
 // A copy of the process that a script has forked off ends where its script does. Nothing of the engine is shut down in
 // it, for that would wait for threads that it does not have.
+bool IsForkedCopy();
 [[noreturn]] void EndForkedCopy(int exitCode);
 
 } // namespace kivo::python
