@@ -94,6 +94,28 @@ TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
     EXPECT_EQ(game_.exits, 1); // there is no more
 }
 
+TEST_F(RecordingTest, AFileIsTrackedUnderEverySpelling) {
+    namespace fs = std::filesystem;
+    fs::create_directories("save/old");
+    fs::create_directory_symlink("save", "link");
+    folder_.Write("elsewhere.txt", "");
+    fs::create_symlink("../elsewhere.txt", "save/Options.txt");
+    EventRecorder recorder;
+    recorder.SetReplacedPath("save\\Options.txt", "substitute.txt");
+    const std::string folder = folder_.Path().string();
+    for (const std::string &name :
+         {std::string("save/Options.txt"), std::string("./save//options.txt"), std::string("link/Options.txt"),
+          std::string("save/old/../Options.txt"), folder + "/save/Options.txt", folder + "/link/../save/Options.txt"})
+        EXPECT_STREQ(recorder.GetReplacedPath(name.c_str()), "substitute.txt") << name;
+    for (const char *name :
+         {"", ".", "/", "Options.txt", "elsewhere.txt", "save", "save/old/Options.txt", "no/Options.txt"})
+        EXPECT_EQ(recorder.GetReplacedPath(name), nullptr) << name;
+    fs::current_path("save");
+    EXPECT_STREQ(recorder.GetReplacedPath("Options.txt"), "substitute.txt");
+    EXPECT_EQ(recorder.GetReplacedPath("save/Options.txt"), nullptr);
+    fs::current_path(folder_.Path());
+}
+
 TEST_F(RecordingTest, TheFileHasItsPublishedLayout) {
     MakeRecording("test.rec");
     std::string bytes = folder_.Read("test.rec");
