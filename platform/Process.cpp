@@ -92,7 +92,7 @@ void EndProcessAfter(unsigned seconds) {
     alarm(seconds);
 }
 
-void CallInForkedCopies(void (*function)()) { pthread_atfork(nullptr, nullptr, function); }
+void FollowForks(const ForkSteps &steps) { pthread_atfork(steps.before, steps.after, steps.inCopy); }
 
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }

@@ -44,9 +44,15 @@ void EndProcessAfter(unsigned seconds);
 // From now on SIGTERM and SIGINT end the process at once, with code 0. For a last wait in which nobody takes messages.
 void EndProcessWhenTold();
 
-// From now on the function is called in each copy that is forked off this process. Of its threads a copy has only the
-// one that forked, so that whoever waits for another waits for ever.
-void CallInForkedCopies(void (*function)());
+// What happens around each fork of this process from now on, on the thread that forks; any may be null. A copy has no
+// other thread, and waits for ever for a lock that one of them held. Nor can it leave one that its own thread held: the
+// system knows that by another id there.
+struct ForkSteps {
+    void (*before)() = nullptr;
+    void (*after)() = nullptr;
+    void (*inCopy)() = nullptr;
+};
+void FollowForks(const ForkSteps &steps);
 
 int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.

@@ -6,10 +6,12 @@
 #include "engine/log/LogFile.h"
 #include "engine/log/LogSocket.h"
 #include "engine/log/LogWindow.h"
+#include "platform/Process.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 
 namespace kivo::common {
 
@@ -41,7 +43,32 @@ void ThreadLetters::Add(uint32_t threadId, char letter) {
 
 Log &Log::Instance() {
     static Log &log = *new Log;
+    [[maybe_unused]] static const bool isShared = (FollowForks(log), true);
     return log;
+}
+
+// A copy of the process that a script has made writes lines, too, and must not find another thread in the middle of
+// one.
+void Log::FollowForks(Log &instance) {
+    static Log &log = instance;
+    const platform::ForkSteps steps = {
+        .before =
+            [] {
+                log.dispatchLock_.Lock();
+                log.traceLock_.Lock();
+            },
+        .after =
+            [] {
+                log.traceLock_.Unlock();
+                log.dispatchLock_.Unlock();
+            },
+        .inCopy =
+            [] {
+                std::construct_at(&log.traceLock_);
+                std::construct_at(&log.dispatchLock_);
+            },
+    };
+    platform::FollowForks(steps);
 }
 
 void Log::Dispatch(int channel, std::string_view prefix, std::string_view text) {

@@ -105,7 +105,7 @@ void NameAwaited() {
 } // namespace
 
 void FollowThreads() {
-    platform::CallInForkedCopies([] { isForkedCopy = true; });
+    platform::FollowForks({.inCopy = [] { isForkedCopy = true; }});
     static PyMethodDef start = {"start_new_thread", StartThread, METH_VARARGS};
     const Ref thread = Ref::Take(PyImport_ImportModule("thread"));
     const Ref original = Ref::Take(thread ? PyObject_GetAttrString(thread.Get(), start.ml_name) : nullptr);

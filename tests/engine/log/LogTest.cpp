@@ -6,7 +6,9 @@
 
 #include <gmock/gmock.h>
 
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 
 namespace kivo::common {
 namespace {
@@ -179,6 +181,30 @@ TEST_F(LogTest, AWrongPopIsReported) {
 
 // An output that logs, while another thread dumps and pushes contexts: nobody may wait for anybody for ever, and no
 // line may be torn.
+TEST_F(LogTest, AForkedCopyWritesWhateverTheOtherThreadsDid) {
+    struct SlowOutput : RecordingOutput {
+        void Write(int, std::string_view, std::string_view) override { std::this_thread::yield(); }
+    } slow;
+    Log &shared = Log::Instance();
+    shared.AddOutput(&slow);
+    std::jthread writer([&](std::stop_token stop) {
+        while (!stop.stop_requested()) shared.WriteRaw(0, 100, "of the thread");
+    });
+    for (int i = 0; i < 50; ++i) {
+        const pid_t copy = fork();
+        if (copy == 0) {
+            alarm(10); // ends it where it hangs
+            shared.WriteRaw(0, 100, "of the copy");
+            _exit(0);
+        }
+        int status = -1;
+        waitpid(copy, &status, 0);
+        ASSERT_EQ(status, 0);
+    }
+    writer = {};
+    shared.RemoveOutput(&slow);
+}
+
 TEST_F(LogTest, ThreadsMeetWithoutHangingOrMixingLines) {
     struct ChattyOutput : RecordingOutput {
         Log &log;
