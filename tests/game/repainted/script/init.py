@@ -52,6 +52,15 @@ def painted(house):
     return lambda: house.all_materials.reset(True, True)
 
 
+def in_hand(house):
+    """A script that holds one of the materials may change it also after a reset."""
+    house.all_materials.set_var("DiffuseMtl", (1.0, 0.5, 0.5, 1.0))
+    material = house.get_sub_material(0)
+    house.all_materials.reset()
+    material.set_var("DiffuseMtl", (0.3, 1.0, 0.3, 1.0))
+    return lambda: house.all_materials.reset(True, True)
+
+
 def ghostly(house):
     house.alpha, house.all_materials.transparent_mode = 100, 2
 
@@ -93,7 +102,7 @@ def enchanted(house):
     return lambda: spell.valid and spell.destroy()
 
 
-CHANGES = dyed, painted, ghostly, thin, lit_otherwise, shadowed, hidden, outlined, enchanted
+CHANGES = dyed, painted, in_hand, ghostly, thin, lit_otherwise, shadowed, hidden, outlined, enchanted
 
 
 def measure():
