@@ -1,5 +1,5 @@
 # Writes down all that it reads from outside: a replay must read the same, whatever its other threads do. The files that
-# kivo.xml names are the player's, by whatever name a script uses them.
+# kivo.xml names are the player's, by whatever name a script uses them, and mods come and go.
 import io
 import os
 import Queue
@@ -10,6 +10,7 @@ import time
 import game3d
 import profiling
 import render
+import sandbox_rig as box
 from math3d import vector
 
 report = open("report.txt", "w", 0)
@@ -40,6 +41,34 @@ def look(when):
         game3d.is_key_down(65), game3d.is_key_on(20), time.time(), time.clock(), time.ctime(), time.asctime(),
         time.strftime("%c"), time.localtime(), time.gmtime(), time.gmtime(0), time.ctime(0),
         profiling.get_render_rate(), profiling.get_logic_rate()]
+
+
+class Unit(object):
+    def __init__(self):
+        self.number = random.random()
+
+    def fire(self):
+        return "bang"
+
+    def destroy(self):
+        print >> report, "ends", self.number
+
+
+class Tank(Unit):
+    pass
+
+
+def play_mod():
+    before = dict(vars(Unit)), dict(vars(Tank))
+    box.InjectObjectCleaner("init", "Unit")
+    for path in "Unit.fire", "Tank.fire":
+        box.InjectProtector("init", path, 3)
+    entered = box.Enter()
+    units = [kind() for kind in (Unit, Tank) * 20]
+    print >> report, entered, len(units), Tank().fire()
+    box.Exit()
+    box.Clear()
+    print >> report, Tank().fire(), before == (dict(vars(Unit)), dict(vars(Tank)))
 
 
 def be_busy():
@@ -126,6 +155,7 @@ def frame():
     frames += 1
     if frames <= 3:
         look(frames)
+        play_mod()
         print >> report, repr(open("options.txt").read()), open("saved.txt").read()
     if frames == 8:
         time.sleep(0.6)  # a load, which is not played
