@@ -19,7 +19,7 @@ std::vector<std::string> FuzzSeeds() {
 void FuzzOne(std::span<const uint8_t> input) {
     System &system = FuzzedFiles::GetSystem();
     FuzzedFiles::files["sound"].assign(input.begin(), input.end());
-    for (const SoundMode mode : {SoundMode{.is3D = true}, {.isLooped = true, .isStreamed = true}}) {
+    for (const SoundMode mode : {SoundMode{.is3D = true}, {.isLooped = true, .longestKept = 0}}) {
         SoundPtr sound;
         Channel channel;
         if (system.CreateSound({"sound"}, mode, sound) != Result::Ok) continue;
