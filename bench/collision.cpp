@@ -149,7 +149,13 @@ void ThousandBodiesOnTheThread(benchmark::State &state) {
     Bare bare(stage.physics->GetDynamicsWorld());
     stage.system.StartPhysicsThread();
     Compare(
-        state, [&] { stage.system.StartSimulation(kFrame), stage.system.WaitSimulation(); }, [&] { bare.Step(); });
+        state,
+        [&] {
+            stage.physics->Update(kFrame);
+            stage.system.StartSimulation(kFrame);
+            stage.system.WaitSimulation();
+        },
+        [&] { bare.Step(); });
     stage.system.Prerelease();
 }
 BENCHMARK(ThousandBodiesOnTheThread)->Iterations(300);

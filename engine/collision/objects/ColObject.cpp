@@ -131,6 +131,7 @@ void ColObject::SetCarriers(std::span<const world::ISpaceObject *const> models) 
     if (std::ranges::equal(models, carriers_)) return;
     JoinStep();
     carriers_.assign(models.begin(), models.end());
+    if (scene_) scene_->GetDynamicsWorld().refreshBroadphaseProxy(this); // it forgets its contacts with them
 }
 
 // --- What it is

@@ -89,8 +89,8 @@ bool BulletVehicle::StandsWhereShown(const world::ISpaceNode &node) const {
     for (int row = 0; row < 3; ++row)
         if ((node.GetWorldRotation().GetRow(row) - shownAt_->rotation.GetRow(row)).Length() > math3d::kTolerance)
             return false;
-    const float rounding =
-        math3d::kTolerance + 1e-6f * shownAt_->position.Length(); // of a parent's, or of a moved scene's
+    // A parent rounds a little, and so does a scene that has been moved.
+    const float rounding = math3d::kTolerance + 1e-6f * shownAt_->position.Length();
     return (node.GetWorldPosition() - shownAt_->position).Length() <= rounding;
 }
 
