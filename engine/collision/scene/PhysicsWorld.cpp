@@ -8,6 +8,7 @@ namespace kivo::collision {
 
 namespace {
 
+constexpr float kShownDepth = 0.1f;         // by the radius of a body: so deep it may be seen in others
 constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
 
 void Wake(btCollisionObject &object) { object.activate(); } // nothing that stands still by itself
@@ -90,6 +91,52 @@ void PhysicsWorld::integrateTransforms(btScalar seconds) {
     getDispatchInfo().m_useContinuous = false;
     btDiscreteDynamicsWorld::integrateTransforms(seconds);
     getDispatchInfo().m_useContinuous = true;
+}
+
+// What is shown further on than its last substep would be seen inside of what the next one stops it at.
+void PhysicsWorld::synchronizeMotionStates() {
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody &body = *m_nonStaticRigidBodies[i];
+        const btScalar depth = kShownDepth * body.getCcdMotionThreshold();
+        if (depth == 0 || !body.isActive() || body.isStaticOrKinematicObject()) continue;
+        const btVector3 way = body.getInterpolationLinearVelocity() * m_localTime;
+        body.setHitFraction(way.length2() > depth * depth ? GetFreeShare(body, way, depth) : 1);
+    }
+    btDiscreteDynamicsWorld::synchronizeMotionStates();
+}
+
+// Of the way, for the largest ball inside the body.
+btScalar PhysicsWorld::GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth) {
+    struct Callback final : btCollisionWorld::ConvexResultCallback {
+        Callback(PhysicsWorld &ownWorld, const btRigidBody &ownBody, const btVector3 &ownWay, btScalar ownDepth)
+            : world(ownWorld), body(ownBody), way(ownWay), depth(ownDepth) {}
+        bool needsCollision(btBroadphaseProxy *proxy) const override {
+            const auto *other = static_cast<const btCollisionObject *>(proxy->m_clientObject);
+            return other != &body && other->hasContactResponse() &&
+                   world.getPairCache()->needsBroadphaseCollision(const_cast<btRigidBody &>(body).getBroadphaseHandle(),
+                                                                  proxy) &&
+                   world.getDispatcher()->needsCollision(&body, other);
+        }
+        btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool isNormalInWorld) override {
+            const btCollisionObject &other = *hit.m_hitCollisionObject;
+            const btVector3 normal =
+                isNormalInWorld ? hit.m_hitNormalLocal : other.getWorldTransform().getBasis() * hit.m_hitNormalLocal;
+            const btVector3 itsWay = other.getInterpolationLinearVelocity() * world.GetTimeSinceSubstep();
+            const btScalar approach = normal.dot(itsWay - way);
+            if (approach > depth) share = std::min(share, hit.m_hitFraction * -normal.dot(way) / approach);
+            return 1; // what is nearest may fly ahead
+        }
+        PhysicsWorld &world;
+        const btRigidBody &body;
+        const btVector3 way;
+        const btScalar depth;
+        btScalar share = 1;
+    } callback(*this, body, way, depth);
+    const btSphereShape ball(body.getCcdMotionThreshold());
+    const btVector3 &place = body.getInterpolationWorldTransform().getOrigin();
+    convexSweepTest(&ball, btTransform(btMatrix3x3::getIdentity(), place),
+                    btTransform(btMatrix3x3::getIdentity(), place + way), callback);
+    return std::max<btScalar>(callback.share, 0);
 }
 
 void PhysicsWorld::MoveAll(const btVector3 &offset) {

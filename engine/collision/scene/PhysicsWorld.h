@@ -53,6 +53,8 @@ public:
 private:
     void saveKinematicState(btScalar seconds) override;
     void integrateTransforms(btScalar seconds) override;
+    void synchronizeMotionStates() override;
+    btScalar GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth);
     void updateActivationState(btScalar seconds) override;
     // Of ragdolls.
     void ForEachPart(auto visit);

@@ -212,6 +212,20 @@ TEST_P(Steps, AThinWallStopsWhatIsFast) {
             }
 }
 
+TEST_P(Steps, NothingIsShownBehindTheWallThatStopsIt) {
+    scene->SetGravity({});
+    Add(system.CreateBox({0.05f, 2, 2}), {5.3f, 0, 0});
+    IColObject &ball = Add(system.CreateSphere(0.1f), {}, 1);
+    static_cast<ColObject &>(ball).setLinearVelocity({40, 0, 0});
+    float farthest = 0;
+    for (int frame = 0; frame < 200; ++frame) {
+        Run(1, 1.f / 400);
+        farthest = std::max(farthest, ball.GetPosition().x);
+    }
+    EXPECT_GT(farthest, 5.1f);
+    EXPECT_LT(farthest, 5.25f);
+}
+
 TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
     scene->SetGravity({});
     const auto throwOne = [&](float x) -> IColObject & {
@@ -220,9 +234,11 @@ TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
         return ball;
     };
     IColObject &first = throwOne(0.3f), &second = throwOne(0);
-    Run(60);
+    for (int frame = 0; frame < 150; ++frame) {
+        Run(1, 1.f / 150);
+        EXPECT_NEAR(first.GetPosition().x - second.GetPosition().x, 0.3f, 0.01f);
+    }
     EXPECT_NEAR(second.GetPosition().x, 40, 0.1f);
-    EXPECT_NEAR(first.GetPosition().x - second.GetPosition().x, 0.3f, 0.01f);
 }
 
 TEST_P(Steps, ABodyThatIsPutBackStands) {
