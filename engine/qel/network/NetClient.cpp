@@ -226,13 +226,13 @@ bool NetClient::SendPacket(int32_t serializeId, const std::string &payload) {
 void NetClient::SendAllSaveProtocols() {
     socket_.NetLog("[NET_TRACE]:NC, SendAllSaveProtocols, name=%s, protocol_buffer_size=%d", socket_.GetName(),
                    int(session_.kept.size()));
+    if (!CanSend()) return; // a call that was meant for the connection before
     if (std::exchange(resending_.awaitsScript, false) && session_.kept.size() > kKeptLimit / 2)
         resending_.owedId = session_.kept.back().serializeId;
     SendKept(0);
 }
 
 void NetClient::SendKept(int32_t afterId) {
-    if (!socket_.IsConnected()) return;
     for (const KeptPacket &packet : session_.kept) {
         if (packet.serializeId <= afterId) continue;
         if (!SendPacket(packet.serializeId, packet.payload)) return;
