@@ -286,9 +286,10 @@ void AsyncSocket::FlushSend() {
     if (error == asio::error::would_block) return;
     if (error) {
         NetLog("[NET_ERROR]:AS, send fail, name=%s, error=%s", GetName(), error.message().c_str());
-        // What the server has said before it went is still to be read, and whether it has closed the connection.
+        // What the server has said before it went is still to be read, and behind it whether it has closed the
+        // connection.
         StartReceive();
-        if (error == asio::error::broken_pipe && !IsConnected()) return;
+        if (hasMore_ || (error == asio::error::broken_pipe && !IsConnected())) return;
         return Fail("send failed, msg=" + error.message());
     }
     record_.lastSendTime = std::time(nullptr);

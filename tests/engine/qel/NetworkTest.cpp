@@ -262,6 +262,9 @@ def numbers(): return [(id, ord(body[1])) for id, body in packets()])"),
          "(None, None, True, True, [(0, 2)])"},
         {"enable_send_proto('net', 1), out1(3), greet(4), numbers()", "(None, True, True, [(0, 4), (1, 1), (2, 3)])"},
         {"greet(5), out1(6), numbers()", "(True, True, [(3, 5), (4, 6)])"},
+        // A timer of the lost connection's calls too early on the next one, where the server does not decipher yet.
+        {"hang_up(), frames(), reconnect('net', '127.0.0.1', port), accept(), send_all_save_protocols('net'), hear()",
+         "(None, None, True, None, None, '')"},
         {"hang_up(), frames(), out1(7), log_in(reconnect), out1(8), greet(9), numbers()",
          "(None, None, True, None, True, True, [(0, 9)])"},
         {"send_all_save_protocols('net'), out1(10), numbers()",
@@ -319,11 +322,15 @@ for i in range(40):
               "");
 }
 
-TEST_F(Network, TheLastMessageIsHeardWhileTheClientStillSends) {
-    EXPECT_EQ(
-        Evaluate(
-            R"(say(packet(0, '\1z')), hang_up(), [(out1(1), end_frame()) for i in 1, 2], frames(), heard, losses)"),
-        "(None, None, [(True, None), (True, None)], None, [122], [0])");
+TEST_F(Network, AllThatAServerHasSaidIsHeardWhileTheClientStillSends) {
+    // Three times as much as there is room for at once.
+    ExpectResults({
+        {"set_batch_size('net', 0, -1), say(''.join([packet(0, '\\1a') for i in range(45000)] + [packet(0, '\\1z')]))",
+         "(None, None)"},
+        {"hang_up(), [(out1(1), pump())[0] for i in 1, 2, 3], heard, losses", "(None, [True, True, True], [], [])"},
+        {"set_batch_size('net', 10000, -1), len([(out1(1), pump()) for i in range(9)]), len(heard), heard[-1], losses",
+         "(None, 9, 45001, 122, [0])"},
+    });
 }
 
 TEST_F(Network, CallbacksMayDoAnything) {
