@@ -46,6 +46,7 @@ void NetClient::Switch(const char *operation, const char *name, bool &flag, bool
 void NetClient::SetNetMode(NetMode mode) {
     socket_.NetLog("[NET_TRACE]:NC, SetNetMode, name=%s, old_mode=%d, new_mode=%d\n", socket_.GetName(), int(mode_),
                    int(mode));
+    if (mode_ == NetMode::Starting && mode != NetMode::Stopped) canReconnect_ = true;
     mode_ = mode;
 }
 
@@ -253,10 +254,7 @@ void NetClient::FlushSend() {
 // --- receiving
 
 void NetClient::ProcessPackets() {
-    if (mode_ == NetMode::Starting) {
-        SetNetMode(NetMode::Running);
-        canReconnect_ = true;
-    }
+    if (mode_ == NetMode::Starting) SetNetMode(NetMode::Running);
     if (mode_ != NetMode::Running) return;
     const size_t unread = socket_.Unread().size();
     if (unread && IsLost())

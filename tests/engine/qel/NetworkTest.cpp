@@ -230,6 +230,14 @@ TEST_F(Network, ASessionOutlastsItsConnection) {
     EXPECT_TRUE(log_.Has("packet miss, name=net, serialize_id=10, last_server_serialize_id=2"));
 }
 
+TEST_F(Network, ASessionThatBeganPausedCanBeTakenUp) {
+    ExpectResults({
+        {"disconnect('net', 1), connect('net', '127.0.0.1', port), pause_net('net', 1), accept(), pause_net('net', 0)",
+         "(None, True, None, None, None)"},
+        {"hang_up(), frames(), losses, reconnect('net', '127.0.0.1', port)", "(None, None, [1, 0], True)"},
+    });
+}
+
 TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
     ASSERT_EQ(Execute("regist_one_table('empty', ())\nfor id, type in enumerate(('string', 'uint8 []', 'empty []'), "
                       "2): declare(id, type)"),
