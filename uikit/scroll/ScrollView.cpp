@@ -163,12 +163,14 @@ void ScrollView::onTouchCancelled(Touch *touch, Event *event) {
     handleReleaseLogic(touch);
 }
 
-// A drag stays one when it comes back to where it began.
+// A drag stays one when it comes back to where it began, and when the view has let go of it.
 void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
     if (type == TouchEventType::BEGAN && isTouchEnabled()) handlePressLogic(touch);
-    if (touch == _touch && type == TouchEventType::MOVED)
-        _isDragging |= touch->getLocation().distance(touch->getStartLocation()) > kDragThreshold;
-    if (touch == _touch && _isDragging) {
+    if (type == TouchEventType::BEGAN && touch == _dragger) _dragger = nullptr;
+    if (touch == _touch && type == TouchEventType::MOVED &&
+        touch->getLocation().distance(touch->getStartLocation()) > kDragThreshold)
+        _dragger = touch;
+    if (touch == _dragger) {
         sender->setHighlighted(false);
         if (type == TouchEventType::MOVED) handleMoveLogic(touch);
     }
@@ -181,14 +183,14 @@ void ScrollView::handlePressLogic(Touch *touch) {
     stopMoving();
     _touch = touch;
     _followedTo = touch->getLocation();
-    _isDragging = false;
     _slidTime = _lastFrameInterval = 0;
     _recentMoveOffset = Vec2::ZERO;
 }
 
 // Widgets that do not swallow their touches each bring the same move.
 void ScrollView::handleMoveLogic(Touch *touch) {
-    if (touch != _touch || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation()) return;
+    if (touch != _touch || !isDraggable() || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation())
+        return;
     const Vec2 delta = convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation());
     _recentMoveOffset += delta;
     const Vec2 offset = keepToDirection(delta);
@@ -204,8 +206,9 @@ void ScrollView::handleReleaseLogic(Touch *touch) {
     _recentMoveOffset = Vec2::ZERO;
 }
 
-// Nobody tells of a touch that is dropped, nor of one whose widget has left the scene. Then only the view holds it.
-bool ScrollView::hasLostItsTouch() const { return _touch && _touch->getReferenceCount() == 1; }
+// Nobody tells of a touch that is dropped, nor of one whose widget has left the scene: then only the view holds it. Nor
+// does one end with the view's readiness to be dragged, when a widget in the view has it.
+bool ScrollView::hasLostItsTouch() const { return _touch && (_touch->getReferenceCount() == 1 || !isDraggable()); }
 
 void ScrollView::onEnter() {
     scheduleUpdate();

@@ -132,6 +132,7 @@ private:
     void handleMoveLogic(Touch *touch);
     void handleReleaseLogic(Touch *touch);
     bool hasLostItsTouch() const;
+    bool isDraggable() const { return isTouchEnabled() && isOpen(); }
 
     void stopMoving();
     void stepTravel(float seconds);
@@ -150,9 +151,9 @@ private:
     Size _viewSize; // to which the inner container has been fitted
     EventCallback _scrollListener;
 
-    RefPtr<Touch> _touch;     // that presses it: one at a time
-    bool _isDragging = false; // by a widget in it
-    Vec2 _followedTo;         // where it was at its last move, in the world
+    RefPtr<Touch> _touch;            // that presses it: one at a time
+    const Touch *_dragger = nullptr; // that has dragged it by a widget; to be compared alone
+    Vec2 _followedTo;                // where it was at its last move, in the world
     Vec2 _dragged;
     Vec2 _recentMoveOffset; // the touch's moves, each halved for every frame since
     float _slidTime = 0;    // seconds that it has lasted

@@ -172,6 +172,34 @@ TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
     EXPECT_EQ(getScrolled(), 0);
 }
 
+TEST_F(ScrollViewTest, ItLetsGoOfADragWhenItMayNotBeDraggedAnyMoreAndThatIsStillNoClick) {
+    Button *button = Button::create();
+    button->setContentSize({300, 300});
+    button->setAnchorPoint(Vec2::ZERO);
+    button->setPosition(0, 2000);
+    button->addTouchEventListener(note());
+    scroll->addChild(button);
+    scroll->setInertiaScrollEnabled(false);
+    const std::function<void(bool)> ways[] = {[&](bool on) { scroll->setTouchEnabled(on); },
+                                              [&](bool on) { scroll->setEnabled(on); },
+                                              [&](bool on) { scroll->setVisible(on); }};
+    for (const auto &allow : ways) {
+        scroll->jumpToPercent({.y = 0});
+        press({10, 10});
+        moveTo({10, 30});
+        allow(false);
+        moveTo({10, 60});
+        pass(1);
+        allow(true);
+        moveTo({10, 90});
+        lift({10, 90});
+        EXPECT_EQ(getScrolled(), 20);
+        EXPECT_EQ(takeHeard(), "01113");
+        click({10, 90});
+        EXPECT_EQ(takeHeard(), "02");
+    }
+}
+
 TEST_F(ScrollViewTest, AListenerMaySendItElsewhereWhenItArrives) {
     scroll->addEventListener([&](Widget *, int event) {
         if (event == int(ScrollView::EventType::SCROLL_TO_BOTTOM)) scroll->scrollToPercent({.y = 10}, 0.1f, true);
