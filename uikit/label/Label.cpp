@@ -52,7 +52,7 @@ void Label::copyProperties(const Node &source) {
     const auto &label = static_cast<const Label &>(source);
     const RichDetail::Pen pen = label._settings.pen; // before the source is laid out for its size
     Node::copyProperties(source);
-    Node::setGLProgramState(nullptr); // the source's own holds the source's colours
+    drawWith(nullptr); // the source's own holds the source's colours
     _settings = label._settings;
     _settings.pen = pen;
     setFontAtlas(label._fontAtlas, label._settings.fontKind);

@@ -120,6 +120,8 @@ public:
     using Node::visit;
     void addChild(Node *, int, int) override {}
     void setVisible(bool visible) override;
+    // A program of the game's own gets the letters, whose alpha is what they cover. One of the kit's for pictures, and
+    // any that a widget hands on, gets the finished text as a picture.
     void setGLProgramState(GLProgramState *state) override;
     void onEnter() override;
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
@@ -127,6 +129,9 @@ public:
 
 protected:
     void updateColor() override;
+    bool isPart(const Node &child) const override { return _images.has(child); }
+    GLProgramState *getProgramStateForParts() const override;
+    void setProgramStateAsPart(GLProgramState *state) override;
     Node *createCloneInstance() const override { return create(); }
     void copyProperties(const Node &source) override;
 
@@ -154,7 +159,7 @@ private:
         float extraLineHeight = 0;
         RichDetail::Pen pen;
         std::string layoutFolder; // of the layout file that it was made for: pictures are looked for there, too
-        RefPtr<GLProgramState> customState;
+        LabelEffects::CustomProgram program;
     };
 
     template <class T>
@@ -180,13 +185,14 @@ private:
     Size layOutSystemText();
     FontDefinition describeSystemText() const;
 
+    void setProgram(const LabelEffects::CustomProgram &program);
     LabelEffects::Letters getLetterKind() const;
     void updateStates();
     void updateUniforms();
     // When more than the node's own colour has changed.
     void updateLooks();
     void updateQuads();
-    bool fadesAsPicture() const;
+    bool isDrawnAsPicture() const;
     Color4B getLetterColor(const LabelLetter &letter) const;
 
     static inline std::string s_defaultFont;

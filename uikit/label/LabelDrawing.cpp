@@ -1,17 +1,45 @@
 #include "uikit/label/Label.h"
+#include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
 
 // From the places of a label's letters to commands.
 
 namespace cocos2d {
 
+namespace {
+
+bool isOf(GLProgramState *state, const char *key) {
+    return state && state->getGLProgram() == GLProgramCache::getInstance()->getGLProgram(key);
+}
+
+} // namespace
+
 // --- Programs
 
 void Label::setGLProgramState(GLProgramState *state) {
-    if (state && state == getGLProgramState()) return;
-    _settings.customState = state;
-    Node::setGLProgramState(nullptr);
+    const bool isForPictures = isOf(state, GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP) ||
+                               isOf(state, GLProgram::SHADER_NAME_POSITION_GRAYSCALE);
+    isForPictures ? setProgramStateAsPart(state) : setProgram({state});
+}
+
+// The plain program for pictures shows a text as it is. One that asks for the text's colour is for letters.
+void Label::setProgramStateAsPart(GLProgramState *state) {
+    if (isOf(state, GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP)) state = nullptr;
+    setProgram({state, state && !state->getUniformLocation("u_textColor")});
+}
+
+void Label::setProgram(const LabelEffects::CustomProgram &program) {
+    const bool isOwn = !_settings.program.state && program.state && program.state == getGLProgramState();
+    if (program == _settings.program || isOwn) return;
+    _settings.program = program;
+    drawWith(nullptr);
     updateStates();
+    passProgramStateOn();
+}
+
+// Pictures in the text cannot be drawn as letters are.
+GLProgramState *Label::getProgramStateForParts() const {
+    return _settings.program.takesPicture ? _settings.program.state.get() : nullptr;
 }
 
 LabelEffects::Letters Label::getLetterKind() const {
@@ -20,14 +48,13 @@ LabelEffects::Letters Label::getLetterKind() const {
 }
 
 void Label::updateStates() {
-    Node::setGLProgramState(
-        _effects.choosePrograms(_settings.effects, getLetterKind(), getGLProgramState(), _settings.customState));
+    drawWith(_effects.choosePrograms(_settings.effects, getLetterKind(), getGLProgramState(), _settings.program));
     _statesDirty = true;
 }
 
 void Label::updateUniforms() {
     _effects.setColors(_settings.effects, _settings.textColor, getDisplayedOpacity());
-    GLProgramState *state = getGLProgramState();
+    GLProgramState *state = _effects.getTextState();
     if (const int location = state && usesDistanceField() ? state->getUniformLocation("u_pageSize") : 0)
         state->setUniformFloat(location, float(_fontAtlas->getTexture(0)->getPixelsWide()));
 }
@@ -47,8 +74,8 @@ void Label::updateLooks() {
     updateColor();
 }
 
-bool Label::fadesAsPicture() const {
-    return LabelEffects::fadesAsPicture(_settings.effects, getLetterKind(), getDisplayedOpacity());
+bool Label::isDrawnAsPicture() const {
+    return _effects.isDrawnAsPicture(_settings.effects, getLetterKind(), getDisplayedOpacity());
 }
 
 // Markup took the node's colour when it was read, and a program with an effect has the text colour as a uniform.
@@ -90,10 +117,12 @@ void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t par
         _missedVisit = true;
         return;
     }
-    if (_contentDirty) updateContent();
+    const bool isLate = _contentDirty; // then its new letters go up with the next frame
+    if (isLate) updateContent();
     const uint32_t flags =
         processParentFlags(parentTransform, std::exchange(_missedVisit, false) ? FLAGS_DIRTY_MASK : parentFlags);
     draw(renderer, _modelViewTransform, flags);
+    _quadsDirty |= isLate;
     if (_images.getSprites().empty()) return;
     const RichDetail::RichImages images = _images; // a child of theirs may run a script
     for (Sprite *sprite : images.getSprites())
@@ -103,13 +132,13 @@ void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t par
 void Label::draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) {
     if (_contentDirty) return; // the letters may be those of an atlas that is gone
     if (std::exchange(_statesDirty, false)) updateUniforms();
-    const bool fades = fadesAsPicture();
-    const Color4B tint(getDisplayedColor(), fades ? 255 : getDisplayedOpacity());
+    const bool isPicture = isDrawnAsPicture();
+    const Color4B tint(getDisplayedColor(), isPicture ? 255 : getDisplayedOpacity());
     _quadsDirty |= std::exchange(_quadsTint, tint) != tint || !_letterSprites.empty();
     const bool haveChanged = std::exchange(_quadsDirty, false);
     if (haveChanged) updateQuads();
-    fades ? _effects.drawFaded(_batches, haveChanged, *this, *renderer, transform, flags)
-          : _effects.draw(_batches, *this, *renderer, transform, flags);
+    isPicture ? _effects.drawAsPicture(_batches, haveChanged, *this, *renderer, transform, flags)
+              : _effects.draw(_batches, *this, *renderer, transform, flags);
 }
 
 } // namespace cocos2d

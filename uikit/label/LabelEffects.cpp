@@ -43,7 +43,7 @@ LabelEffects::~LabelEffects() = default;
 // --- Programs
 
 RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Letters letters, GLProgramState *present,
-                                                    GLProgramState *custom) {
+                                                    const CustomProgram &custom) {
     const bool arePictures = letters == Letters::Pictures;
     const Kind kind = arePictures ? Kind::None : settings.kind;
     const std::string key = arePictures                          ? GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP
@@ -52,17 +52,20 @@ RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Le
                             : letters == Letters::ScaledCoverage ? GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL
                                                                  : GLProgram::SHADER_NAME_LABEL_NORMAL;
     GLProgram *program = GLProgramCache::getInstance()->getGLProgram(arePictures ? key : key + GLProgram::SUFFIX_NO_MV);
-    _hasCustomState = custom;
-    _textState = custom ? RefPtr(custom) : getStateFor(program, present);
+    // Letters that are pictures themselves are drawn as they are, unless copies stand for an effect.
+    const bool needsPicture = custom.takesPicture && !(arePictures && settings.kind == Kind::None);
+    _pictureState = needsPicture ? custom.state : nullptr;
+    _hasCustomState = custom.state && !needsPicture;
+    _textState = _hasCustomState ? custom.state : getStateFor(program, needsPicture ? _textState.get() : present);
     _copiesState = kind == Kind::None ? _textState : getStateFor(program, _effectState ? _copiesState.get() : nullptr);
     _effectState = kind == Kind::None ? nullptr : getStateFor(program, _effectState);
-    return _textState;
+    return needsPicture ? _pictureState : _textState;
 }
 
 void LabelEffects::setColors(const Settings &settings, const Color4B &text, uint8_t opacity) {
     if (!_effectState) return setUniforms(_textState, Color4B::WHITE, Color4B::WHITE);
     // Through a face that is not opaque the effect would show; there both are drawn at once.
-    _drawsEffectApart = !_hasCustomState && text.a == 255 && opacity == 255;
+    _drawsEffectApart = !_hasCustomState && text.a == 255 && (opacity == 255 || _pictureState);
     setUniforms(_copiesState, Color4B::WHITE, Color4B(Color3B::WHITE, settings.kind == Kind::Outline ? 255 : 0));
     setUniforms(_effectState, settings.color, settings.color);
     setUniforms(_textState, text, _drawsEffectApart ? withoutAlpha(text) : settings.color);
@@ -90,8 +93,8 @@ void LabelEffects::draw(LetterBatches &letters, const Node &label, IRenderer &re
                  {_copiesState, _drawsEffectApart ? _effectState.get() : nullptr, _textState}, transform, flags);
 }
 
-void LabelEffects::drawFaded(LetterBatches &letters, bool haveChanged, const Node &label, IRenderer &renderer,
-                             const Mat4 &transform, uint32_t flags) {
+void LabelEffects::drawAsPicture(LetterBatches &letters, bool haveChanged, const Node &label, IRenderer &renderer,
+                                 const Mat4 &transform, uint32_t flags) {
     const Rect &bounds = letters.getBounds();
     if (haveChanged) _picture = nullptr;
     if (label.getDisplayedOpacity() == 0 || bounds.size.isEmpty()) return;
@@ -111,6 +114,7 @@ void LabelEffects::drawFaded(LetterBatches &letters, bool haveChanged, const Nod
         _picture = picture;
     }
     Sprite &sprite = *_picture->getSprite();
+    sprite.setGLProgramState(_pictureState);
     sprite.setOpacity(label.getDisplayedOpacity());
     sprite.setGlobalZOrder(label.getGlobalZOrder());
     sprite.setCameraMask(label.getCameraMask());

@@ -42,7 +42,7 @@ Node *LabelRich::clone() const {
     LabelRich *copy = create();
     copy->copyProperties(*this);
     for (Node *child : getChildren())
-        if (!std::ranges::count(_images.getSprites(), child, &RefPtr<Sprite>::get)) copy->addChild(child->clone());
+        if (!isPart(*child)) copy->addChild(child->clone());
     return copy;
 }
 

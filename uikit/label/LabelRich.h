@@ -33,6 +33,7 @@ public:
 
 protected:
     bool updateTexture() override;
+    bool isPart(const Node &child) const override { return _images.has(child); }
     Node *createCloneInstance() const override { return create(); }
     void copyProperties(const Node &source) override;
 

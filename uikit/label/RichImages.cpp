@@ -64,10 +64,11 @@ void RichImages::show(const Markup &markup, Node &label, int zOrder, float sprit
         Sprite *sprite = _sprites[size_t(atom.image)];
         sprite->setScale(spriteScale);
         sprite->setPosition(atom.position * positionScale);
-        sprite->setCameraMask(label.getCameraMask());
         label.Node::addChild(sprite, zOrder, sprite->getTag());
     }
 }
+
+bool RichImages::has(const Node &sprite) const { return std::ranges::count(_sprites, &sprite, &RefPtr<Sprite>::get); }
 
 void RichImages::clear(const Node &label) {
     for (Sprite *sprite : std::exchange(_sprites, {}))

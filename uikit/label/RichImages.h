@@ -16,6 +16,7 @@ public:
     // Takes those off the label that are still on it.
     void clear(const Node &label);
 
+    bool has(const Node &sprite) const;
     // As Markup::images; null for one that is missing.
     const std::vector<RefPtr<Sprite>> &getSprites() const { return _sprites; }
 

@@ -2,6 +2,7 @@
 
 #include "uikit/node/Layer.h"
 #include "uikit/render/QuadCommand.h"
+#include "uikit/texture/Texture2D.h"
 
 namespace cocos2d {
 
@@ -17,6 +18,7 @@ public:
     void setBlendFunc(const BlendFunc &blend) { _blendFunc = blend; }
     const BlendFunc &getBlendFunc() const { return _blendFunc; }
 
+    void setGLProgramState(GLProgramState *state) override;
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
 
 protected:
@@ -25,6 +27,7 @@ protected:
 
 private:
     BlendFunc _blendFunc = BlendFunc::ALPHA_NON_PREMULTIPLIED;
+    RefPtr<Texture2D> _white; // for a program of the game's, which may be one for pictures
     V3F_C4B_T2F_Quad _quad;
     QuadCommand _quadCommand;
 };

@@ -107,20 +107,47 @@ void Node::refreshDisplayedColor() {
 
 void Node::setCameraMask(uint16_t mask, bool applyChildren) {
     _cameraMask = mask;
-    if (applyChildren) forEachChild([mask](Node *child) { child->setCameraMask(mask); });
+    forEachChild([&](Node *child) {
+        if (applyChildren || isPart(*child)) child->setCameraMask(mask, applyChildren);
+    });
 }
 
 void Node::setDefaultProgram(const char *key) {
     _defaultProgram = key;
-    Node::setGLProgramState(nullptr);
+    drawWith(nullptr);
+}
+
+bool Node::drawWith(GLProgramState *state) {
+    const RefPtr wanted(state || !_defaultProgram ? state
+                                                  : GLProgramState::getOrCreateWithGLProgramName(_defaultProgram));
+    return std::exchange(_glProgramState, wanted) != wanted;
 }
 
 void Node::setGLProgramState(GLProgramState *state) {
-    _glProgramState = state || !_defaultProgram ? state : GLProgramState::getOrCreateWithGLProgramName(_defaultProgram);
+    if (drawWith(state)) passProgramStateOn();
 }
 
 void Node::setGLProgram(GLProgram *program) { setGLProgramState(GLProgramState::getOrCreateWithGLProgram(program)); }
 GLProgram *Node::getGLProgram() const { return _glProgramState ? _glProgramState->getGLProgram() : nullptr; }
+
+// --- Parts
+
+GLProgramState *Node::getProgramStateForParts() const {
+    const bool isDefault =
+        _defaultProgram && _glProgramState == GLProgramState::getOrCreateWithGLProgramName(_defaultProgram);
+    return isDefault ? nullptr : _glProgramState.get();
+}
+
+void Node::passProgramStateOn() {
+    forEachPart([this](Node *part) { part->setProgramStateAsPart(getProgramStateForParts()); });
+}
+
+// To one that has just come. What has not been set here stays as the part has it.
+void Node::passLooksTo(Node &part) const {
+    if (_cameraMask != kDefaultCameraMask) part.setCameraMask(_cameraMask);
+    if (_globalZOrder != 0 && raisesParts()) part.setGlobalZOrder(_globalZOrder);
+    if (GLProgramState *state = getProgramStateForParts()) part.setProgramStateAsPart(state);
+}
 
 // --- Actions and timers
 

@@ -108,7 +108,7 @@ public:
     // Among siblings: by this number, then as they were added; those below 0 come before their parent.
     void setLocalZOrder(int zOrder);
     int getLocalZOrder() const { return _localZOrder; }
-    // Goes before the order of the tree; children do not inherit it.
+    // Goes before the order of the tree; children do not inherit it, but for the node's own parts.
     void setGlobalZOrder(float zOrder);
     float getGlobalZOrder() const { return _globalZOrder; }
     // The flags of the cameras that see this node.
@@ -216,6 +216,18 @@ protected:
     void visitContents(IRenderer *renderer, uint32_t flags);
     bool isVisitableByVisitingCamera() const { return _cameraMask & s_visitingCameraFlags || !s_visitingCameraFlags; }
 
+    // Whether that child is a part of what the node itself shows, as a button's title is. Parts have the node's global
+    // z order, program and camera mask: those that there are when one of these is set, and those that come later.
+    virtual bool isPart(const Node & /*child*/) const { return false; }
+    virtual bool raisesParts() const { return true; }
+    // What the parts draw with: the program that the game has set; null for the node's default.
+    virtual GLProgramState *getProgramStateForParts() const;
+    // From the node that this one is a part of. The program is one for pictures.
+    virtual void setProgramStateAsPart(GLProgramState *state) { setGLProgramState(state); }
+    void passProgramStateOn();
+    // For this node alone. False when it has that already.
+    bool drawWith(GLProgramState *state);
+
     // For the constructor of a node that draws: a key of the program cache, which has to outlive the node.
     void setDefaultProgram(const char *key);
     // The displayed colour or opacity has changed.
@@ -249,6 +261,7 @@ private:
     void updateAffine() const;
     Mat4 applyTo(const Mat4 &parentTransform) const;
     void refreshDisplayedColor();
+    void passLooksTo(Node &part) const;
 
     void keepUntilDrawn();
 
@@ -262,7 +275,10 @@ private:
     void drawSelf(IRenderer *renderer, uint32_t flags);
     template <class Visit>
     void forEachChild(Visit visit);
+    template <class Visit>
+    void forEachPart(Visit visit);
 
+    static constexpr uint16_t kDefaultCameraMask = 1;
     static inline uint64_t s_drawOrderRevision = 0;
     static inline uint16_t s_visitingCameraFlags = 0; // 0: there is no camera, and everything is seen
 
@@ -274,7 +290,7 @@ private:
     Vec2 _position;
     float _positionZ = 0;
     int _localZOrder = 0;
-    uint16_t _cameraMask = 1;
+    uint16_t _cameraMask = kDefaultCameraMask;
     bool _hasHadChildren = false;
     mutable bool _childrenUnsorted = false;
     mutable Affine _affine;
@@ -316,6 +332,13 @@ template <class Visit>
 void Node::forEachChild(Visit visit) {
     _children.walk(visit);
     if (_protectedChildren) _protectedChildren->walk(visit);
+}
+
+template <class Visit>
+void Node::forEachPart(Visit visit) {
+    forEachChild([&](Node *child) {
+        if (isPart(*child)) visit(child);
+    });
 }
 
 } // namespace cocos2d

@@ -75,6 +75,7 @@ void Node::attachChild(Node *child, int localZOrder, bool isProtected) {
     child->_orderOfArrival = ++g_arrivals;
     child->_dirtyFlags |= FLAGS_DIRTY_MASK;
     child->refreshDisplayedColor();
+    if (isPart(*child)) passLooksTo(*child);
     if (_running) RefPtr(child)->onEnter();
 }
 
@@ -148,8 +149,10 @@ void Node::setLocalZOrder(int zOrder) {
 }
 
 void Node::setGlobalZOrder(float zOrder) {
-    _globalZOrder = std::isnan(zOrder) ? 0 : zOrder; // it is sorted by
+    const float old = std::exchange(_globalZOrder, std::isnan(zOrder) ? 0 : zOrder); // it is sorted by
     ++s_drawOrderRevision;
+    if (old != _globalZOrder && raisesParts())
+        forEachPart([this](Node *part) { part->setGlobalZOrder(_globalZOrder); });
 }
 
 // A list that is being walked stays as it is until the next time.

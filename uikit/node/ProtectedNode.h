@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-// A node with parts of its own, such as a button's pictures. They are children in all but name: getChildren does not
+// A node with parts of its own, such as a button's title. They are children in all but name: getChildren does not
 // list them, removeAllChildren leaves them, and `clone` does not copy them. They are drawn next to the node itself:
 // after the ordinary children below zero, before the others.
 class ProtectedNode : public Node {
@@ -20,6 +20,7 @@ public:
     const NodeList &getProtectedChildren() const;
 
 protected:
+    bool isPart(const Node &child) const override { return child._isProtected; }
     Node *createCloneInstance() const override { return create(); }
 
 private:

@@ -9,6 +9,10 @@ namespace {
 
 constexpr int kPieceZOrder = 1; // over the underlines
 
+struct PieceContainer : Node {
+    bool isPart(const Node &) const override { return true; }
+};
+
 } // namespace
 
 RichText *RichText::create(const std::string &str, const std::string &fontFile, float fontSize, const Size &size) {
@@ -17,7 +21,7 @@ RichText *RichText::create(const std::string &str, const std::string &fontFile, 
     return text;
 }
 
-RichText::RichText() : _rendererContainer(Node::create()) {
+RichText::RichText() : _rendererContainer(makeRef<PieceContainer>()) {
     Node::setAnchorPoint(Vec2::ZERO);
     _rendererContainer->setAnchorPoint(Vec2::ANCHOR_MIDDLE);
     _rendererContainer->setCascadeColorEnabled(true);
@@ -152,11 +156,8 @@ void RichText::show(const RichRows::Piece &piece) {
     _rendererContainer->addChild(piece.node, kPieceZOrder);
     if (piece.node->getParent() != _rendererContainer) return;
     _pieces.push_back(piece);
-    piece.node->setCameraMask(getCameraMask());
     piece.node->setUserObject(piece.element);
-    if (!piece.underline) return;
-    piece.underline->setCameraMask(getCameraMask());
-    _rendererContainer->addChild(piece.underline);
+    if (piece.underline) _rendererContainer->addChild(piece.underline);
 }
 
 // --- Touches

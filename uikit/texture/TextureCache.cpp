@@ -2,6 +2,7 @@
 
 #include "engine/framework/Path.h"
 #include "uikit/action/Scheduler.h"
+#include "uikit/base/Color.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/file/FileUtils.h"
@@ -152,7 +153,17 @@ void TextureCache::removeTextureForKey(const std::string &key) {
     if (const auto found = find(key); found != _textures.end()) _textures.erase(found);
 }
 
-void TextureCache::removeAllTextures() { _textures.clear(); }
+void TextureCache::removeAllTextures() {
+    _textures.clear();
+    _white = nullptr;
+}
+
+Texture2D *TextureCache::getWhiteTexture() {
+    if (_white) return _white;
+    _white = makeRef<Texture2D>();
+    _white->initWithData(&Color4B::WHITE, sizeof Color4B::WHITE, Texture2D::PixelFormat::RGBA8888, 1, 1);
+    return _white;
+}
 
 // Twice: an alpha texture is unused only when its colour texture has gone.
 void TextureCache::removeUnusedTextures() {

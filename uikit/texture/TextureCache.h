@@ -39,6 +39,9 @@ public:
     Texture2D *getTextureForKey(const std::string &key) const;
     Texture2D *getTextureForExactKey(const std::string &key) const;
 
+    // One white texel, in no table: for a colour without a picture that a program for pictures draws.
+    Texture2D *getWhiteTexture();
+
     void removeTexture(Texture2D *texture);
     void removeTextureForKey(const std::string &key);
     void removeAllTextures();
@@ -59,6 +62,7 @@ private:
     void deliverOne();
 
     Textures _textures;
+    RefPtr<Texture2D> _white;
     std::deque<std::unique_ptr<Request>> _requests; // in the order of their delivery
     std::unique_ptr<ImageLoaderThread> _loader;
 };

@@ -29,7 +29,6 @@ void Button::copyProperties(const Node &source) {
 void Button::setTitleText(const std::string &text) {
     if (!_title) {
         addProtectedChild(_title = Label::create());
-        _title->setCameraMask(getCameraMask());
         _title->setAnchorPoint(Vec2::ZERO);
         _title->setHorizontalAlignment(TextHAlignment::CENTER);
         _title->setTextColor(Color4B(_titleColor));

@@ -93,6 +93,8 @@ public:
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;
 
 protected:
+    // A raised panel's background would hide the children.
+    bool raisesParts() const override { return false; }
     void onSizeChanged() override;
     std::span<PictureSlot> getPictures() override { return {&_picture, 1}; }
     void onPicturesChanged() override;

@@ -137,7 +137,6 @@ void TextField::onAttached() {
     _elsewhereListener->setOnTouchCancelledCallback(end);
     EventDispatcher::getInstance()->addEventListenerWithFixedPriority(_elsewhereListener, kBeforeAllNodes);
     addProtectedChild(_caret = LayerColor::create());
-    _caret->setCameraMask(getCameraMask());
     placeCaret();
     reportEvent(_listener, int(EventType::ATTACH_WITH_IME));
 }

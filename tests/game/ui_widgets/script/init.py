@@ -72,6 +72,44 @@ def pictures():
     scene.removeAllChildren()
 
 
+def as_one():
+    """What is set on a widget shows on all of it."""
+    outlined = place(ccui.Text.create("Outlined", FONT, 24), 150, 350)
+    outlined.setTextColor(cc.Color4B(255, 128, 0, 255))
+    outlined.enableOutline(cc.Color4B(0, 0, 255, 255), 2)
+    rich = place(ccui.RichText.create(LINK, FONT, 16, cc.Size(250, 0)), 300, 260)
+    marked = place(ccui.Text.create("#Ymarked#n #p(menu/button.png)", FONT, 16), 150, 280)
+    marked.setRichMode(True)
+    widgets = [place(make_row("A button"), 2, 350), outlined, rich, marked]
+    plain = yield look()
+    cover = cc.LayerColor.create(cc.Color4B(0, 0, 0, 255), 640, HEIGHT)
+    cover.setGlobalZOrder(1)
+    scene.addChild(cover)
+    covered = yield look()
+    for widget in widgets:
+        widget.setGlobalZOrder(2)
+    print "raised:", covered.box(), (yield look()) == plain
+
+    panel = ccui.Layout.create()
+    panel.setBackGroundColorType(cc.BACKGROUNDCOLORTYPE_SOLID)
+    panel.setBackGroundColor(cc.Color3B(255, 128, 0))
+    widgets.append(place(panel, 20, 20, (100, 50)))
+    cover.removeFromParent()
+    plain = yield look()
+    programs = cc.GLProgramCache.getInstance()
+    for widget in widgets:
+        widget.setGLProgram(programs.getGLProgram("ShaderPositionTextureColorGray_noMVP"))
+    grey = yield look()
+    weights = (0.2126, 16), (0.7152, 8), (0.0722, 0)
+    wanted = [sum(weight * (color >> shift & 255) for weight, shift in weights) for color in plain.pixels]
+    print "grey:", max(abs((color >> shift & 255) - value) for color, value in zip(grey.pixels, wanted)
+                       for weight, shift in weights) < 4
+    for widget in widgets:
+        widget.setGLProgram(programs.getGLProgram("ShaderPositionTextureColor_noMVP"))
+    print "in colour again:", (yield look()) == plain
+    scene.removeAllChildren()
+
+
 def make_row(title, picture="menu/row.png"):
     row = ccui.Button.create(picture, "menu/pressed.png")
     row.setScale9Enabled(True)
@@ -203,6 +241,7 @@ def story():
     cc.Director.getInstance().replaceScene(scene)
     yield
     yield pictures()
+    yield as_one()
     yield gallery()
     yield layouts()
 

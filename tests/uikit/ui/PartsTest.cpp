@@ -1,0 +1,152 @@
+// A widget is one thing to whoever sees it: what is set on it shows as if each of its parts had been set.
+
+#include "tests/support/uikit/WidgetFixture.h"
+#include "uikit/node/Camera.h"
+#include "uikit/node/LayerColor.h"
+#include "uikit/richtext/RichText.h"
+#include "uikit/shader/GLProgramState.h"
+#include "uikit/ui/Button.h"
+#include "uikit/ui/CheckBox.h"
+#include "uikit/ui/ImageView.h"
+#include "uikit/ui/Layout.h"
+#include "uikit/ui/LoadingBar.h"
+#include "uikit/ui/ObjectFactory.h"
+#include "uikit/ui/Slider.h"
+#include "uikit/ui/Text.h"
+#include "uikit/ui/TextField.h"
+
+namespace cocos2d::ui {
+namespace {
+
+struct PartsTest : WidgetFixture {
+    // All that the device is told of a draw, but for which textures it uses.
+    using Draw = std::tuple<const void *, bool, std::vector<std::pair<int, int>>, std::vector<uint8_t>,
+                            std::map<std::string, std::vector<float>>>;
+
+    // A frame for two cameras, with a cover over all that has no order of its own.
+    std::vector<Draw> see(Widget *widget) {
+        if (!widget->isRunning()) {
+            scene->removeAllChildren();
+            Camera *camera = Camera::createOrthographic(100, 100, -1, 1);
+            camera->setCameraFlag(CameraFlag::USER1);
+            Node *cover = LayerColor::create(Color4B::BLACK, 300, 300);
+            cover->setGlobalZOrder(1);
+            for (Node *node : {static_cast<Node *>(camera), cover, static_cast<Node *>(widget)}) scene->addChild(node);
+        }
+        renderer.draws.clear();
+        scene->render(Director::getInstance()->getRenderer());
+        std::vector<Draw> draws;
+        for (const auto &draw : renderer.draws) {
+            std::vector<std::pair<int, int>> textures;
+            for (const auto &texture : draw.textures)
+                if (texture) textures.emplace_back(texture->width, texture->height);
+            draws.emplace_back(draw.pixelShader.get(), bool(draw.target), textures, draw.vertexBytes, draw.constants);
+        }
+        return draws;
+    }
+    static void forEach(Node &node, const std::function<void(Node &)> &visit) {
+        visit(node);
+        std::vector<RefPtr<Node>> below(node.getChildren().begin(), node.getChildren().end());
+        if (const auto *owner = dynamic_cast<ProtectedNode *>(&node))
+            below.insert(below.end(), owner->getProtectedChildren().begin(), owner->getProtectedChildren().end());
+        for (Node *child : below) forEach(*child, visit);
+    }
+};
+
+template <class T>
+std::function<void(Widget &)> on(void (*fill)(T &)) {
+    return [fill](Widget &widget) { fill(static_cast<T &>(widget)); };
+}
+
+void fillPanel(Layout &panel) {
+    panel.setContentSize({40, 30});
+    panel.setBackGroundColorType(Layout::BackGroundColorType::SOLID);
+    panel.setBackGroundImage("square.png");
+}
+
+// What makes each show all that it can.
+const std::map<std::string, std::function<void(Widget &)>> kFillers = {
+    {"ImageView", on<ImageView>([](ImageView &view) { view.loadTexture("wide.png"); })},
+    {"LoadingBar", on<LoadingBar>([](LoadingBar &bar) {
+         bar.loadTexture("wide.png");
+         bar.setPercent(50);
+     })},
+    {"CheckBox", on<CheckBox>([](CheckBox &box) {
+         box.loadPicture(CheckBox::kBox, "square.png");
+         box.loadPicture(CheckBox::kTick, "dot.png");
+         box.setSelected(true);
+     })},
+    {"Slider", on<Slider>([](Slider &slider) {
+         slider.loadBarTexture("wide.png");
+         slider.loadSlidBallTextureNormal("square.png");
+     })},
+    {"Button", on<Button>([](Button &button) {
+         button.loadTextureNormal("wide.png");
+         button.setTitleFontName("DejaVu Sans");
+         button.setTitleText("Go");
+     })},
+    {"Text", on<Text>([](Text &text) {
+         text.setFontName("DejaVu Sans");
+         text.setRichMode(true);
+         text.setString("a #Rred#n dot #p(dot.png)");
+     })},
+    {"TextField", on<TextField>([](TextField &field) {
+         field.setFontName("DejaVu Sans");
+         field.setString("typed");
+         field.attachWithIME(); // which brings the caret
+     })},
+    {"RichText", on<RichText>([](RichText &text) {
+         text.initWithStr("a <u>line</u> <img=\"square.png\">", "DejaVu Sans", 12, {200, 0});
+         text.pushBackElement(RichElementCustomNode::create(Sprite::create("dot.png")));
+     })},
+    {"Layout", on(fillPanel)},
+    {"HBox", on(fillPanel)},
+    {"VBox", on(fillPanel)},
+    {"RelativeBox", on(fillPanel)},
+    {"ScrollView", on(fillPanel)},
+    {"ListView", on(fillPanel)},
+    {"CircleListView", on(fillPanel)},
+    {"StepListView", on(fillPanel)},
+    {"PageView", on(fillPanel)},
+};
+
+TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) {
+    const std::map<std::string, std::function<void(Node &)>> looks = {
+        {"order", [](Node &node) { node.setGlobalZOrder(2); }},
+        {"program",
+         [](Node &node) {
+             node.setGLProgramState(
+                 GLProgramState::getOrCreateWithGLProgramName(GLProgram::SHADER_NAME_POSITION_GRAYSCALE));
+         }},
+        {"camera mask", [](Node &node) { node.setCameraMask(uint16_t(CameraFlag::USER1), false); }}};
+    for (const auto &[name, fill] : kFillers)
+        for (const auto &[look, set] : looks) {
+            SCOPED_TRACE(name + ", " + look);
+            auto make = [&] {
+                auto *widget = dynamic_cast<Widget *>(ObjectFactory::getInstance()->createObject(name));
+                widget->setAnchorPoint(Vec2::ZERO);
+                return RefPtr(widget);
+            };
+            const RefPtr apart = make(), before = make(), after = make();
+            fill(*apart);
+            const std::vector<Draw> plain = see(apart); // which lays it out
+            // A raised panel shows its contents: its background stays below them. One that clips rises as a whole.
+            const auto *raisedPanel = look == "order" ? dynamic_cast<Layout *>(apart.get()) : nullptr;
+            raisedPanel ? set(*apart) : forEach(*apart, set);
+            const std::vector<Draw> wanted = see(apart);
+            EXPECT_EQ(wanted == plain, raisedPanel && !raisedPanel->isClippingEnabled());
+
+            set(*before);
+            fill(*before);
+            EXPECT_TRUE(see(before) == wanted) << "set first";
+            fill(*after);
+            see(after);
+            set(*after);
+            EXPECT_TRUE(see(after) == wanted) << "set last";
+            if (name == "TextField") continue; // its clone has no caret
+            EXPECT_TRUE(see(after->clone()) == wanted) << "cloned";
+        }
+}
+
+} // namespace
+} // namespace cocos2d::ui
