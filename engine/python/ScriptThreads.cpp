@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/script/Errors.h"
+#include "engine/script/Host.h"
 #include "engine/script/Ref.h"
 #include "platform/Process.h"
 #include "platform/Signals.h"
@@ -139,5 +140,7 @@ void EndForkedCopy(int exitCode) {
     std::fflush(nullptr); // what the script has written
     platform::EndProcess(exitCode);
 }
+
+bool IsGameThread() { return IsMainThread() && !isForkedCopy; }
 
 } // namespace kivo::python

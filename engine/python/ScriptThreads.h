@@ -23,4 +23,7 @@ bool HasThreads();
 bool IsForkedCopy();
 [[noreturn]] void EndForkedCopy(int exitCode);
 
+// Whether the script that runs is the game itself: on the main thread, and in no copy. A recording knows no other.
+bool IsGameThread();
+
 } // namespace kivo::python

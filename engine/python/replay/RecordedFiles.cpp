@@ -5,12 +5,13 @@
 #include "engine/framework/Path.h"
 #include "engine/loading/IEventRecorder.h"
 #include "engine/loading/RecordData.h"
+#include "engine/python/ScriptThreads.h"
 #include "engine/python/replay/HookedMethod.h"
 #include "engine/python/replay/InputValues.h"
-#include "engine/script/Host.h"
 #include "engine/script/Value.h"
 
 #include <deque>
+#include <filesystem>
 #include <fstream>
 #include <optional>
 #include <set>
@@ -75,7 +76,7 @@ void PrepareSubstitute(const std::string &substitute) {
     if (!exists) std::remove(substitute.c_str());
 }
 
-// For a thread of the scripts, of which nothing is recorded: before the main thread has used the file, it is as today.
+// For a use of which nothing is recorded: before the game itself has used the file, it is as today.
 void LendSubstitute(const std::string &name, const std::string &substitute) {
     if (s_used.contains(substitute) || !s_lent.insert(substitute).second) return;
     std::string content;
@@ -85,33 +86,52 @@ void LendSubstitute(const std::string &name, const std::string &substitute) {
         std::remove(substitute.c_str());
 }
 
+// What the file's name links to, and that to, until one is tracked.
+const char *FindLinked(std::filesystem::path name) {
+    const char *found = nullptr;
+    std::error_code error;
+    for (int links = 0; !found && links < 40; ++links) { // as many as the system follows
+        const std::filesystem::path next = std::filesystem::read_symlink(name, error);
+        if (error) break;
+        name = name.parent_path() / next;
+        found = g_interfaces.eventRecorder->GetReplacedPath(name.c_str());
+    }
+    return found;
+}
+
 // The file that a replay uses in place of a tracked one; null for all others.
-Ref FindSubstitute(PyObject *object) {
+Ref FindSubstitute(PyObject *object, bool followsLinks) {
     const ScriptText text(object);
-    const char *found = text ? g_interfaces.eventRecorder->GetReplacedPath(text) : nullptr;
+    if (!text) return {};
+    const std::string name = text.Get();
+    const char *found = g_interfaces.eventRecorder->GetReplacedPath(text);
+    // The player may have another link by the time of the replay, which would then look for records in vain.
+    const bool isRecorded = found && IsGameThread();
+    if (!found && followsLinks) found = FindLinked(name);
     if (!found) return {};
-    const std::string name = text.Get(), substitute = framework::JoinPath(s_folder, found).ToString();
+    const std::string substitute = framework::JoinPath(s_folder, found).ToString();
     if (game::GetActiveRecorder()) {
-        if (IsMainThread()) RecordUse(name, substitute);
+        if (isRecorded) RecordUse(name, substitute);
         return {};
     }
-    IsMainThread() ? PrepareSubstitute(substitute) : LendSubstitute(name, substitute);
+    isRecorded ? PrepareSubstitute(substitute) : LendSubstitute(name, substitute);
     return MakeValue(substitute);
 }
 
 struct FileFunction {
     const char *module, *name;
+    bool followsLinks = true;      // or else it is for the link itself
     int files = 1;                 // so many of its arguments, from the first on, are names of files
     const char *keyword = nullptr; // of the first; without it the function takes no keywords
 };
 constexpr FileFunction kFunctions[] = {
-    {"__builtin__", "open", 1, "name"},
-    {"io", "open", 1, "file"},
-    {"os", "rename", 2},
-    {"os", "remove"},
-    {"os", "unlink"},
+    {"__builtin__", "open", true, 1, "name"},
+    {"io", "open", true, 1, "file"},
+    {"os", "rename", false, 2},
+    {"os", "remove", false},
+    {"os", "unlink", false},
     {"os", "stat"}, // and with it os.path.exists
-    {"os", "lstat"},
+    {"os", "lstat", false},
     {"os", "access"},
     {"os", "chmod"},
     {"os", "utime"},
@@ -128,7 +148,7 @@ PyObject *CallWithSubstitutes(size_t row, PyObject *arguments, PyObject *keyword
         PyDict_DelItemString(others.Get(), function.keyword);
     }
     for (Py_ssize_t i = 0; i < std::min<Py_ssize_t>(function.files, PyList_GET_SIZE(changed.Get())); ++i)
-        if (Ref substitute = FindSubstitute(PyList_GET_ITEM(changed.Get(), i)))
+        if (Ref substitute = FindSubstitute(PyList_GET_ITEM(changed.Get(), i), function.followsLinks))
             PyList_SetItem(changed.Get(), i, substitute.Release());
     return PyObject_Call(s_methods[row].replaced.Get(), Ref::Take(PyList_AsTuple(changed.Get())).Get(), others.Get());
 }

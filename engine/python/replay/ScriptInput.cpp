@@ -3,9 +3,9 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IGame.h"
 #include "engine/loading/IEventRecorder.h"
+#include "engine/python/ScriptThreads.h"
 #include "engine/python/replay/ReplayTraces.h"
 #include "engine/script/Errors.h"
-#include "engine/script/Host.h"
 
 namespace kivo::python {
 
@@ -85,7 +85,7 @@ private:
 
 template <class Value>
 void ScriptInput<Value>::Record(Value value) const {
-    if (!IsMainThread()) return;
+    if (!IsGameThread()) return;
     const int32_t traceId = IsTraced() ? RecordTrace(row.id) : 0;
     g_interfaces.eventRecorder->Record(row.id, new PyRecordData(row, {std::move(value), traceId}), nullptr);
 }
@@ -99,7 +99,7 @@ common::IRecordData *ScriptInput<Value>::Read(common::IRecordUnserializer &in) {
 
 template <class Value>
 std::optional<Value> ScriptInput<Value>::Take() {
-    if (!IsMainThread()) return std::nullopt;
+    if (!IsGameThread()) return std::nullopt;
     LogPrint(LogLevel::Trace, "%s.%s", row.module, row.path);
     if (queue_.empty()) {
         LogError("Invalid simulation at frame #%d, code:%d module:%s.%s", CurrentFrame(), row.id, row.module, row.path);

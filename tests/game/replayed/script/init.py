@@ -4,6 +4,7 @@ import io
 import os
 import Queue
 import random
+import sys
 import threading
 import time
 
@@ -96,7 +97,7 @@ def use_files():
     others = threading.Thread(target=save_aside)
     others.start()
     others.join()
-    for name in "./options.txt", os.path.join(here, "options.txt"), u"script/../options.txt":
+    for name in "./options.txt", os.path.join(here, "options.txt"), u"script/../options.txt", "shortcut.txt":
         for opener in open, io.open:
             with opener(name, "ab") as options:
                 options.write("+")
@@ -109,6 +110,16 @@ def use_files():
             print >> report, io.open(file="progress.txt").read()
         else:
             open(name, "w").write("no longer the first time")
+
+
+def work_aside():  # a copy of the game is no part of it
+    copy = os.fork()
+    if not copy:
+        random.random(), time.time(), open("options.txt").read()
+        with open("progress.txt", "a") as progress:
+            progress.write(" aside")
+        sys.exit()
+    print >> report, os.waitpid(copy, 0)[1], open("progress.txt").read()
 
 
 for i in range(2):
@@ -156,6 +167,7 @@ def frame():
     if frames <= 3:
         look(frames)
         play_mod()
+        work_aside()
         print >> report, repr(open("options.txt").read()), open("saved.txt").read()
     if frames == 8:
         time.sleep(0.6)  # a load, which is not played
