@@ -44,8 +44,10 @@ bool GameModules::ImportInit() {
     for (Py_ssize_t position = 0; PyDict_Next(PyImport_GetModuleDict(), &position, nullptr, &module);)
         if (PyModule_Check(module)) startupModules_[module] = Ref::Take(PyDict_Copy(PyModule_GetDict(module)));
     startupModules_.erase(PyImport_AddModule("__main__")); // the console's lines leave their names there
-    const ScriptCall call;
-    init_ = Ref::Take(PyImport_ImportModule("init"));
+    {
+        const ScriptCall call;
+        init_ = Ref::Take(PyImport_ImportModule("init"));
+    }
     if (init_) return true;
     common::LogError("Load init module failed!");
     CheckScriptError();

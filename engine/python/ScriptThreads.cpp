@@ -21,7 +21,7 @@ struct ScriptThread {
     PyObject *awaited; // the `threading.Thread` whose end the game's end waits for
 };
 std::vector<ScriptThread> threads;
-bool isForkedCopy = false;
+int forks = 0; // from the game to this copy of it
 
 // What `threading` starts is a method of the thread's object.
 PyObject *FindAwaited(PyObject *function) {
@@ -35,8 +35,9 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     platform::UseSignalStack();
     const long id = _PyThreadState_Current->thread_id;
     threads.push_back({id, FindAwaited(function)});
+    const int forksBefore = forks;
     PyObject *result = PyObject_Call(function, arguments, keywords);
-    if (IsForkedCopy()) EndForkedCopy(CheckScriptError());
+    if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in this copy
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
     return result;
 }
@@ -106,7 +107,7 @@ void NameAwaited() {
 } // namespace
 
 void FollowThreads() {
-    platform::FollowForks({.inCopy = [] { isForkedCopy = true; }});
+    platform::FollowForks({.inCopy = [] { ++forks; }});
     static PyMethodDef start = {"start_new_thread", StartThread, METH_VARARGS};
     const Ref thread = Ref::Take(PyImport_ImportModule("thread"));
     const Ref original = Ref::Take(thread ? PyObject_GetAttrString(thread.Get(), start.ml_name) : nullptr);
@@ -134,13 +135,13 @@ void EndThreads() {
 
 bool HasThreads() { return !threads.empty(); }
 
-bool IsForkedCopy() { return isForkedCopy; }
+bool IsForkedCopy() { return forks > 0; }
 
 void EndForkedCopy(int exitCode) {
     std::fflush(nullptr); // what the script has written
     platform::EndProcess(exitCode);
 }
 
-bool IsGameThread() { return IsMainThread() && !isForkedCopy; }
+bool IsGameThread() { return IsMainThread() && !IsForkedCopy(); }
 
 } // namespace kivo::python

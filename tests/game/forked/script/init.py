@@ -32,6 +32,14 @@ def just_return(name):
     notes.write(name + "\n")
 
 
+def share(name):  # the threads of a copy end, and it goes on
+    for i in range(2):
+        thread = threading.Thread(target=notes.write, args=(name + "\n",))
+        thread.start()
+        thread.join()
+    sys.exit(4)
+
+
 def fork(where, function):
     copy = os.fork()
     if not copy:
@@ -41,7 +49,7 @@ def fork(where, function):
 
 def work():
     render.logic = None
-    step = iter([leave, fail, just_return])
+    step = iter([leave, fail, just_return, share])
 
     def fork_next():
         for function in step:
