@@ -142,6 +142,11 @@ void EventReplayer::ReadConfig() {
         else if (!GetReplacedPath(name.c_str()))
             SetReplacedPath(name.c_str(), GetTemporaryName(name).c_str());
     }
+    // The temporary name of "a.b/c.xml" lies in "a_temp.b", which the game does not make.
+    for (const ReplacedFile &file : replacedFiles_)
+        if (const std::string folder = framework::FolderOf(file.replacement);
+            !folder.empty() && folder != framework::FolderOf(file.name))
+            framework::CreateDirectories(folder);
     recorded->GetAttributeBool("client", "RecordDebug", isRecordDebug_, false);
     if (IsDumping() && recorded) DumpConfig(recorded);
 }

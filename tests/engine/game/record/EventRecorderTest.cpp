@@ -69,6 +69,7 @@ TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
 
     EventReplayer replayer;
     config_.LoadFromMemory(R"(<kivo><configfiles Path="alone.cfg"/><configfiles Path="d.cfg" Replace="e.cfg"/>
+                              <configfiles Path="./f.cfg"/>
                               <configfiles><file Path="a/b.xml" Replace="c.xml"/></configfiles></kivo>)");
     replayer.SetConfig(&config_, "kivo.xml");
     replayer.RegisterKind({DwordRecordData::kKind, DwordRecordData::Create});
@@ -80,6 +81,8 @@ TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
     EXPECT_STREQ(replayer.GetReplacedPath("a/b.xml"), "c.xml");
     EXPECT_STREQ(replayer.GetReplacedPath("alone.cfg"), "alone_temp.cfg");
     EXPECT_STREQ(replayer.GetReplacedPath("d.cfg"), "e.cfg");
+    EXPECT_STREQ(replayer.GetReplacedPath("f.cfg"), "_temp./f.cfg");
+    EXPECT_TRUE(std::filesystem::is_directory("_temp."));
 
     EndFrame(replayer, 0);
     EXPECT_EQ(common::ReplayPopDword(), 0u);
