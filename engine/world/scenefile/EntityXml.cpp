@@ -1,7 +1,7 @@
 // The section "Entities" of a scene file.
 
 #include "engine/common/NumberText.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/SceneXml.h"
 
@@ -15,24 +15,26 @@ using utils::XmlDoc;
 
 namespace {
 
-LightMapRecord ReadLightMap(const XmlDoc &element) {
+LightMapRecord ReadLightMap(const XmlDoc &element, size_t textureCount) {
     const math3d::Vector2 corner = xml::Vector2(element, "uv_ofs"), size = xml::Vector2(element, "uv_scale", {1, 1});
     return {.place = {.rect = {corner.x, corner.y, corner.x + size.x, corner.y + size.y},
                       .encodeType = xml::Int(element, "encode_type"),
                       .scale = xml::Vector3(element, "lightmap_scale", {1, 1, 1})},
-            .texture = xml::UInt(element, "texture_index", kNoIndex),
+            .texture = ReadIndex(element, "texture_index", textureCount),
             .submesh = uint32_t(xml::Int(element, "index"))};
 }
 
-void ReadEntityChildren(const XmlDoc &element, size_t fileCount, EntityRecord &out) {
+void ReadEntityChildren(const XmlDoc &element, const EntityFile &file, EntityRecord &out) {
     xml::ForEachChild(element, "AttrExtra", [&](const XmlDoc &child) {
         out.attributes.emplace_back(xml::String(child, "Key"), xml::String(child, "Val"));
     });
-    if (const XmlDoc list = element.FindChild("Lightmap")) out.lightMaps = xml::ReadEach(list, {}, ReadLightMap);
+    if (const XmlDoc list = element.FindChild("Lightmap"))
+        out.lightMaps =
+            xml::ReadEach(list, {}, [&](const XmlDoc &lit) { return ReadLightMap(lit, file.lightMapCount); });
     if (const XmlDoc lod = element.FindChild("LOD"))
         out.lod = {xml::String(lod, "PresetConfigName"),
                    {xml::Float(lod, "MaxVisibleDistance", -1), xml::Float(lod, "Level1Distance", -1)},
-                   ReadIndex(lod, "Level1Model", fileCount)};
+                   ReadIndex(lod, "Level1Model", file.fileCount)};
     out.mirror = xml::String(element.FindChild("Mirrors"), "UUID");
 }
 
@@ -52,8 +54,8 @@ std::vector<std::string> ReadLightMapPaths(const XmlDoc &list, const std::string
     return paths;
 }
 
-std::vector<EntityRecord> ReadEntityList(const XmlDoc &element, std::string_view list, size_t fileCount) {
-    return xml::ReadEach(element, list, [&](const XmlDoc &entity) { return ReadEntity(entity, fileCount); });
+std::vector<EntityRecord> ReadEntityList(const XmlDoc &element, std::string_view list, const EntityFile &file) {
+    return xml::ReadEach(element, list, [&](const XmlDoc &entity) { return ReadEntity(entity, file); });
 }
 
 void ReadVegetation(const XmlDoc &entities, SceneRecords &out) {
@@ -67,14 +69,14 @@ void ReadVegetation(const XmlDoc &entities, SceneRecords &out) {
     });
 }
 
-bool ReadComponentGroups(const XmlDoc &section, SceneRecords &out) {
+bool ReadComponentGroups(const XmlDoc &section, const EntityFile &file, SceneRecords &out) {
     if (!section.FindChild("Groups") || !section.FindChild("AllFiles")) return true;
     const std::vector<std::string> paths = ReadPaths(section, "AllFiles");
     bool isSound = std::ranges::count(paths, "") == 0;
     xml::ForEachChild(section, "Groups", [&](const XmlDoc &group) {
         const uint32_t path = ReadIndex(group, "PathIndex", group->GetChildCount() ? paths.size() : kNoIndex);
         ComponentGroupRecord record = {path < paths.size() ? paths[path] : "", xml::UInt(group, "Flag"),
-                                       LoadTransform(group), ReadEntityList(group, {}, out.files.size())};
+                                       LoadTransform(group, file), ReadEntityList(group, {}, file)};
         if (record.entities.empty()) return;
         isSound = isSound && path < paths.size() && record.flags != 0;
         out.components.push_back(std::move(record));
@@ -97,12 +99,13 @@ void ReadObjectGroups(const XmlDoc &entities, SceneRecords &out) {
 
 } // namespace
 
-Transform LoadTransform(const XmlDoc &element) {
+Transform LoadTransform(const XmlDoc &element, const EntityFile &file) {
     Transform transform = {xml::Vector3(element, "Position"), xml::Vector3(element, "Scale", {1, 1, 1})};
     transform.SetRotation(xml::Matrix(element, "Rotation").GetAxes());
     for (char name = 'x'; const auto axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         if (std::abs(transform.scale.*axis) < math3d::kTolerance) {
-            common::LogWarning("set sceneunserializer LoadTransform scale.%c 1.0", name);
+            common::WarnOnce("Scene file " + file.path + ": \"" + xml::String(element, "Name") +
+                             "\" has no size, set sceneunserializer LoadTransform scale." + name + " 1.0");
             transform.scale.*axis = 1;
         }
         ++name;
@@ -125,21 +128,21 @@ uint32_t ReadIndex(const XmlDoc &element, std::string_view name, size_t count, u
     return index;
 }
 
-EntityRecord ReadEntity(const XmlDoc &element, size_t fileCount) {
-    EntityRecord entity = {{.file = ReadIndex(element, "FilePathIndex", fileCount),
+EntityRecord ReadEntity(const XmlDoc &element, const EntityFile &file) {
+    EntityRecord entity = {{.file = ReadIndex(element, "FilePathIndex", file.fileCount),
                             .flags = xml::UInt(element, "Flag"),
                             .name = xml::String(element, "Name"),
                             .renderLevel = xml::Int(element, "RenderLevel"),
                             .modelFlags = uint32_t(xml::Int(element, "ModelFlag")),
                             .lightChannel = int32_t(xml::UInt(element, "LightChannel", ~0u))},
                            {.billboard = BillboardType(xml::Int(element, "BillboardType"))},
-                           LoadTransform(element),
+                           LoadTransform(element, file),
                            ReadUuid(element)};
     if (entity.flags & NodeFlag::kDetour) {
         entity.detourType = int32_t(xml::UInt(element, "DetourModelType"));
         entity.detourArea = int32_t(xml::UInt(element, "DetourAreaType", 1));
     }
-    if (element->GetChildCount() > 0) ReadEntityChildren(element, fileCount, entity);
+    if (element->GetChildCount() > 0) ReadEntityChildren(element, file, entity);
     return entity;
 }
 
@@ -147,7 +150,7 @@ std::vector<std::string> ReadPaths(const XmlDoc &element, std::string_view list)
     return xml::ReadEach(element, list, [](const XmlDoc &child) { return xml::String(child, "Path"); });
 }
 
-bool ReadEntities(const XmlDoc &scene, const std::string &contentPath, SceneRecords &out) {
+bool ReadEntities(const XmlDoc &scene, const std::string &path, const std::string &contentPath, SceneRecords &out) {
     const XmlDoc entities = scene.FindChild("Entities");
     if (!entities) return true;
     out.lightMaps = ReadLightMapPaths(entities.FindChild("ModelLightmaps"), contentPath);
@@ -155,10 +158,11 @@ bool ReadEntities(const XmlDoc &scene, const std::string &contentPath, SceneReco
     ReadVegetation(entities, out);
     common::LogPrint(common::LogLevel::FrameTrace, "%d object files (*.gim and *.fx/*.sfx) are involved in scene.",
                      int(out.files.size()));
-    out.models = ReadEntityList(entities, "Models", out.files.size());
-    out.effects = ReadEntityList(entities, "Fxes", out.files.size());
+    const EntityFile file = {path, out.files.size(), out.lightMaps.size()};
+    out.models = ReadEntityList(entities, "Models", file);
+    out.effects = ReadEntityList(entities, "Fxes", file);
     ReadObjectGroups(entities, out);
-    return ReadComponentGroups(entities.FindChild("ComponentGroups"), out);
+    return ReadComponentGroups(entities.FindChild("ComponentGroups"), file, out);
 }
 
 } // namespace kivo::world

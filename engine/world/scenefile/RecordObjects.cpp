@@ -221,10 +221,11 @@ ILight *CreateLightFromFile(const char *path) {
 
 ISpaceNode *LoadObjectGroup(const char *path) {
     const XmlDoc document = OpenDocument(path);
+    const std::string name = path ? path : "";
     const std::vector<std::string> files = ReadPaths(document, "AllFiles");
     ISpaceNode *node = nullptr;
     const auto addEntities = [&](const char *list, ResType type, auto create) {
-        const auto read = [&](const XmlDoc &element) { return ReadEntity(element, files.size()); };
+        const auto read = [&](const XmlDoc &element) { return ReadEntity(element, {name, files.size()}); };
         for (const EntityRecord &entity : xml::ReadEach(document, list, read)) {
             if (entity.file >= files.size() || (entity.flags & EntityFlag::kOmittedInGroup)) continue;
             if (!node) node = NewSpaceNode();

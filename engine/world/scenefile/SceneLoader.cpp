@@ -124,7 +124,9 @@ bool SceneLoader::AddHeader(const XmlDoc &root, const std::string &path, int32_t
     land.MakeTranslation(grid_.origin.x, grid_.origin.y, grid_.origin.z);
     ReadGlobal(root, path, land, true);
     common::Held<SceneNode> preload = LoadPreload();
-    for (const TriggerRecord &trigger : ReadTriggers(root))
+    std::vector<TriggerRecord> triggers = ReadTriggers(root);
+    NoteForeignTargets(triggers, {}, path);
+    for (const TriggerRecord &trigger : triggers)
         preload->AddTrigger(std::make_unique<SceneTrigger>(trigger, Transform{grid_.origin}));
     ReplacePreload(std::move(preload));
     WarnOfSlips(root, path);

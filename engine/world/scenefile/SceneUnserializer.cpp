@@ -64,14 +64,14 @@ bool SceneUnserializer::Read(const XmlDoc &root, const std::string &path, const 
         return true;
     }
 
-    const bool isSound = ReadContent(root, *contentPath, records_);
+    const bool isSound = ReadContent(root, path, *contentPath, records_);
     records_.hasCollision &= options.collectCollision;
     records_.audio = ReadAudio(scene, *contentPath, options.chunk);
     if (options.withSettings) {
         settings_ = {.contentPath = *contentPath, .terrain = ReadTerrain(scene), .audio = records_.audio};
         ReadSettings(scene, settings_);
     }
-    if (!options.chunk) NoteForeignTargets();
+    NoteForeignTargets();
     WarnOfSlips(root, path);
     if (!isSound) return Fail("Invalid component group in %s", path.c_str());
     resources_.resize(records_.files.size());
@@ -90,9 +90,7 @@ void SceneUnserializer::NoteForeignTargets() {
     addObjects(records_.models), addObjects(records_.effects), addObjects(records_.groups);
     for (const ComponentGroupRecord &group : records_.components) addObjects(group.entities);
     addLights(records_.lights), addLights(settings_.lights);
-    for (TriggerRecord &trigger : records_.triggers)
-        for (TriggerEventRecord &event : trigger.events)
-            if (!event.target.empty() && !names.contains(event.target)) event.file = path_;
+    world::NoteForeignTargets(records_.triggers, names, path_);
 }
 
 // --- Resources

@@ -55,7 +55,6 @@ public:
     std::vector<PlantGroup> &GetPlants() { return plants_; }
 
 private:
-    // Other files, and scripts, may bring them: the triggers tell whether they are there.
     void NoteForeignTargets();
     void LoadResources(const Options &options);
     void LoadResourcesOf(const EntityRecord &entity);

@@ -211,6 +211,13 @@ std::vector<LightRecord> ReadLights(const XmlDoc &element) { return xml::ReadEac
 
 std::vector<TriggerRecord> ReadTriggers(const XmlDoc &root) { return xml::ReadEach(root, "Triggers", ReadTrigger); }
 
+void NoteForeignTargets(std::vector<TriggerRecord> &triggers, const std::set<std::string> &own,
+                        const std::string &path) {
+    for (TriggerRecord &trigger : triggers)
+        for (TriggerEventRecord &event : trigger.events)
+            if (!event.target.empty() && !own.contains(event.target)) event.file = path;
+}
+
 std::optional<TerrainRecord> ReadTerrain(const XmlDoc &scene) {
     const XmlDoc element = scene.FindChild("Terrain");
     TerrainRecord terrain = {xml::String(element, "File"), xml::Int(element, "DetourColor", -1)};
@@ -242,7 +249,7 @@ AudioRecord ReadAudio(const XmlDoc &scene, const std::string &contentPath, std::
     return audio;
 }
 
-bool ReadContent(const XmlDoc &root, const std::string &contentPath, SceneRecords &out) {
+bool ReadContent(const XmlDoc &root, const std::string &path, const std::string &contentPath, SceneRecords &out) {
     const XmlDoc scene = root.FindChild("Scene");
     out.lights = ReadLights(scene);
     out.tracks = ReadTracks(scene.FindChild("Tracks"));
@@ -252,7 +259,7 @@ bool ReadContent(const XmlDoc &root, const std::string &contentPath, SceneRecord
     out.pointCloud = xml::String(scene.FindChild("PointCloud"), "Path");
     if (!out.pointCloud.empty() && out.pointCloud.find_first_of("/\\") == std::string::npos)
         out.pointCloud = JoinPath(contentPath, "lightmap/" + out.pointCloud);
-    return ReadEntities(scene, contentPath, out);
+    return ReadEntities(scene, path, contentPath, out);
 }
 
 void ReadSettings(const XmlDoc &scene, SceneSettings &out) {

@@ -2,6 +2,8 @@
 
 #include "engine/world/scenefile/SceneRecords.h"
 
+#include <set>
+
 // The elements of scene files, text or binary, as records. Any thread.
 
 namespace kivo::world {
@@ -13,15 +15,22 @@ struct ChunkPlace {
 
 // --- One element
 
+// What an element can only be read with: the file that it stands in, and the lengths of the lists that its indices
+// count in.
+struct EntityFile {
+    const std::string &path;
+    size_t fileCount;
+    size_t lightMapCount = kNoIndex; // an object group has no such list, and needs none
+};
+
 // "Position", "Rotation" and "Scale".
-Transform LoadTransform(const utils::XmlDoc &element);
+Transform LoadTransform(const utils::XmlDoc &element, const EntityFile &file);
 std::optional<GroupMask> ReadUuid(const utils::XmlDoc &element);
 std::optional<AABB> ReadBounding(const utils::XmlDoc &bounding); // nothing for a box without size, or without end
 // The number of a thing in a list of the same file, which has `count` of them. One that is not there is rejected,
 // unless it is kNoIndex, and answered all the same.
 uint32_t ReadIndex(const utils::XmlDoc &element, std::string_view name, size_t count, uint32_t fallback = kNoIndex);
-// `fileCount` is how many the list has that "FilePathIndex" counts in.
-EntityRecord ReadEntity(const utils::XmlDoc &element, size_t fileCount);
+EntityRecord ReadEntity(const utils::XmlDoc &element, const EntityFile &file);
 LightRecord ReadLight(const utils::XmlDoc &element);
 
 // --- Children of the given element
@@ -30,13 +39,18 @@ LightRecord ReadLight(const utils::XmlDoc &element);
 std::vector<std::string> ReadPaths(const utils::XmlDoc &element, std::string_view list);
 std::vector<LightRecord> ReadLights(const utils::XmlDoc &element);
 std::vector<TriggerRecord> ReadTriggers(const utils::XmlDoc &root);
+// In each event whose target is none of the file's own names. Other files, and scripts, may bring it: the triggers tell
+// whether it is there.
+void NoteForeignTargets(std::vector<TriggerRecord> &triggers, const std::set<std::string> &own,
+                        const std::string &path);
 std::optional<TerrainRecord> ReadTerrain(const utils::XmlDoc &scene);
 // Without a child "Audio", from "music.scn" in the content folder.
 AudioRecord ReadAudio(const utils::XmlDoc &scene, const std::string &contentPath, std::optional<ChunkPlace> chunk);
-// False when the file is broken.
-bool ReadEntities(const utils::XmlDoc &scene, const std::string &contentPath, SceneRecords &out);
+// False when the file, whose path is only for the log, is broken.
+bool ReadEntities(const utils::XmlDoc &scene, const std::string &path, const std::string &contentPath,
+                  SceneRecords &out);
 // All that goes below the file's node, but for its bounds and its sound.
-bool ReadContent(const utils::XmlDoc &root, const std::string &contentPath, SceneRecords &out);
+bool ReadContent(const utils::XmlDoc &root, const std::string &path, const std::string &contentPath, SceneRecords &out);
 // All but the content path, the terrain and the sound.
 void ReadSettings(const utils::XmlDoc &scene, SceneSettings &out);
 

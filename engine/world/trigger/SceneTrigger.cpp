@@ -1,6 +1,8 @@
 #include "engine/world/trigger/SceneTrigger.h"
 
 #include "engine/common/log/FileFaults.h"
+#include "engine/world/scene/Scene.h"
+#include "engine/world/scenefile/ISceneFiles.h"
 
 #include <cmath>
 
@@ -49,23 +51,31 @@ void SceneTrigger::OnEnter(Scene &scene, double now) {
         for (const auto &event : events_)
             if (event->record.function & TriggerEventRecord::kOnce) event->Update(scene, now + kLongAfter);
     ++visits_;
+    for (const auto &event : events_)
+        if (TakesPart(*event)) event->OnEnter(scene, now);
+    isSearching_ = true;
+}
+
+void SceneTrigger::TellLostTargets(Scene &scene) const {
     for (const auto &event : events_) {
-        if (!TakesPart(*event)) continue;
         const TriggerEventRecord &record = event->record;
-        if (!record.file.empty() && !event->HasTarget(scene))
+        if (TakesPart(*event) && !record.file.empty() && !event->HasTarget(scene))
             common::WarnOnce("Scene file " + record.file + ": Event.target finds no \"" + record.target + '"');
-        event->OnEnter(scene, now);
     }
 }
 
 void SceneTrigger::OnLeave(Scene &scene, double now) {
     for (const auto &event : events_)
         if (TakesPart(*event)) event->OnLeave(scene, now);
-    isInside_ = false;
+    isInside_ = isSearching_ = false;
     isRunning_ = true;
 }
 
 void SceneTrigger::Update(Scene &scene, double now) {
+    if (isSearching_ && scene.GetFiles().GetLoadingProgress() >= 1) {
+        isSearching_ = false;
+        TellLostTargets(scene);
+    }
     if (!std::exchange(isRunning_, false)) return;
     for (const auto &event : events_)
         if (TakesPart(*event)) isRunning_ |= event->Update(scene, now);
@@ -78,7 +88,7 @@ void SceneTrigger::OnRemove(Scene &scene) {
 void SceneTrigger::End(Scene &scene, void (TriggerEvent::*end)(Scene &, bool)) {
     for (const auto &event : events_) (*event.*end)(scene, isInside_ && TakesPart(*event));
     visits_ = 0;
-    isInside_ = isRunning_ = false;
+    isInside_ = isRunning_ = isSearching_ = false;
 }
 
 void SceneTrigger::MoveWithScene(const math3d::Vector3 &offset) {

@@ -36,6 +36,7 @@ public:
 
 private:
     bool TakesPart(const TriggerEvent &event) const;
+    void TellLostTargets(Scene &scene) const;
     void End(Scene &scene, void (TriggerEvent::*end)(Scene &, bool));
 
     std::vector<std::unique_ptr<TriggerEvent>> events_;
@@ -45,7 +46,8 @@ private:
     Scene *scene_ = nullptr; // that it has last changed; good while it is inside or running
     uint32_t visits_ = 0;    // since the last reset
     bool isInside_ = false;
-    bool isRunning_ = false; // some event wants updates
+    bool isRunning_ = false;   // some event wants updates
+    bool isSearching_ = false; // has been entered, and what is on its way may still bring the events' targets
 };
 
 } // namespace kivo::world

@@ -41,7 +41,9 @@ TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
     file.AddModel("blue.gim", Cell(6), {{"Flag", 0x202u}});
     file.AddModel("white.gim", Cell(7), {{"Rotation", Floats{-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1}}});
     ASSERT_EQ(Load(file), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("set sceneunserializer LoadTransform scale.z 1.0"));
+    EXPECT_THAT(
+        TakeComplaints(),
+        testing::ContainsRegex("Scene file .+: \"wide\" has no size, set sceneunserializer LoadTransform scale.z 1.0"));
     EXPECT_EQ(Row(), "r.gg....");
     EXPECT_EQ(CountModels(), 4);
 

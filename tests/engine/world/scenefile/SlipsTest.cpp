@@ -199,6 +199,12 @@ TEST_P(SceneSlips, EachIsTold) {
     for (const auto &[root, told] : MisspellEach(file.root, kFreeNames)) EXPECT_THAT(Complain(root), HasSubstr(told));
 }
 
+TEST_P(SceneSlips, ALightMapThatIsNotThereIsTold) {
+    SceneFile file = MakeFull();
+    file.At("Scene/Entities/Models").children[0].children[1].children[0].attributes["texture_index"] = 7;
+    EXPECT_THAT(Complain(file.root), HasSubstr("Map.texture_index cannot be \"7\""));
+}
+
 TEST_F(SceneStage, ALightsFileTellsItsSlips) {
     Write("lamp.xml", "<Kivo><light Type='1' Rnage='7' Intensity='high'/></Kivo>");
     scene->AddObject(world.CreateLightFromFile("lamp.xml"));

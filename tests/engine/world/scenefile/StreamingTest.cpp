@@ -79,6 +79,23 @@ TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
     EXPECT_EQ(TakeComplaints(), "");
 }
 
+TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
+    const auto fade = [](const char *target) { return XmlAttributes{{"type", 8}, {"target", target}}; };
+    land.header.AddTrigger({}, 2, {fade("1"), fade("nobody")});
+    land.chunks[{0, 0}].AddTrigger({}, 2, {fade("0"), fade("1"), fade("noone")});
+    land.preload.emplace(); // with the land's triggers
+    Open();
+    Go(0);
+    scene->UpdateTriggerPosition({});
+    EXPECT_EQ(TakeComplaints(), "") << "chunk 1 is still to come";
+    Settle();
+    for (int i = 0; i < 2; ++i) scene->UpdateTriggerPosition({});
+    const std::string complaints = TakeComplaints();
+    EXPECT_THAT(complaints, HasSubstr("world.scn: Event.target finds no \"nobody\""));
+    EXPECT_THAT(complaints, HasSubstr("0_0.scn: Event.target finds no \"noone\""));
+    EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
+}
+
 TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
     EXPECT_EQ(files.AddViewer(), -1);
     land.preload.emplace().AddModel("green.gim", Cell(0));
