@@ -1,7 +1,7 @@
 #include "engine/collision/ragdoll/BodyShape.h"
 
 #include "engine/collision/PhysicsSpace.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
@@ -9,15 +9,15 @@
 
 namespace kivo::collision {
 
-std::unique_ptr<btConvexShape> MakeBodyShape(const std::string &type, const Vector3 &size) {
+std::unique_ptr<btConvexShape> MakeBodyShape(const std::string &type, const Vector3 &size, const char *file) {
     if (!IsWithinLimits(size) || std::min({size.x, size.y, size.z}) < 0) {
-        common::LogError("Invalid rigid body size!");
+        common::LogErrorOnce(std::string("Invalid rigid body size! In ") + file);
         return nullptr;
     }
     if (type == "Sphere") return std::make_unique<btSphereShape>(size.x);
     if (type == "Box") return std::make_unique<btBoxShape>(Unconverted(size));
     if (type == "Capsule") return std::make_unique<btCapsuleShape>(size.x, size.y);
-    common::LogError("Invalid rigid body type %s!", type.c_str());
+    common::LogErrorOnce("Invalid rigid body type " + type + "! In " + file);
     return nullptr;
 }
 

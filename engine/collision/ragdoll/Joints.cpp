@@ -2,7 +2,7 @@
 
 #include "engine/collision/PhysicsSpace.h"
 #include "engine/collision/ragdoll/RagdollConstructInfo.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 
 #include <BulletDynamics/ConstraintSolver/btConeTwistConstraint.h>
 #include <BulletDynamics/ConstraintSolver/btHingeConstraint.h>
@@ -31,7 +31,7 @@ btTransform AimConeFrame(const btTransform &frameB) {
 }
 
 std::unique_ptr<btTypedConstraint> MakeJoint(const ConstraintRecord &record, btRigidBody &a, btRigidBody &b,
-                                             float scale) {
+                                             float scale, const char *file) {
     const btTransform frameA = ToPhysics(ToRotation(record.a.rotation), record.a.position * scale);
     const btTransform frameB = ToPhysics(ToRotation(record.b.rotation), record.b.position * scale);
     const Vector3 &limit = record.limit;
@@ -48,7 +48,7 @@ std::unique_ptr<btTypedConstraint> MakeJoint(const ConstraintRecord &record, btR
     }
     if (record.type == "PointConstraint")
         return std::make_unique<btPoint2PointConstraint>(a, b, frameA.getOrigin(), frameB.getOrigin());
-    common::LogError("CreateRagdoll failed! invalid constraint type %s!", record.type.c_str());
+    common::LogErrorOnce("CreateRagdoll failed! invalid constraint type " + record.type + "! In " + file);
     return nullptr;
 }
 

@@ -18,8 +18,8 @@ float GetHingeAngle(const btTransform &frameB);
 // frame as given where either has no direction.
 btTransform AimConeFrame(const btTransform &frameB);
 
-// The joint's places grow with `scale`. Null, with an error line, for an unknown type.
+// The joint's places grow with `scale`. Null, with an error line that names the file, for an unknown type.
 std::unique_ptr<btTypedConstraint> MakeJoint(const ConstraintRecord &record, btRigidBody &a, btRigidBody &b,
-                                             float scale);
+                                             float scale, const char *file);
 
 } // namespace kivo::collision

@@ -66,7 +66,8 @@ bool Ragdoll::AddJoint(const ConstraintRecord &record) {
         common::LogError("%s create ragdoll failed! invalid constraint!", model_.GetResName().c_str());
         return false;
     }
-    std::unique_ptr<btTypedConstraint> joint = MakeJoint(record, *parts_[a], *parts_[b], builtScale_);
+    std::unique_ptr<btTypedConstraint> joint =
+        MakeJoint(record, *parts_[a], *parts_[b], builtScale_, model_.GetResName().c_str());
     return joint && joints_.emplace_back(std::move(joint));
 }
 

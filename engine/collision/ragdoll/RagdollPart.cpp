@@ -30,7 +30,8 @@ RagdollPart::RagdollPart(Ragdoll &ragdoll, BodyRecord record, uint8_t bone)
 RagdollPart::~RagdollPart() = default;
 
 bool RagdollPart::Resize(float scale) {
-    std::unique_ptr<btConvexShape> shape = MakeBodyShape(record_.type, record_.size * scale);
+    std::unique_ptr<btConvexShape> shape =
+        MakeBodyShape(record_.type, record_.size * scale, ragdoll_.GetModel().GetResName().c_str());
     if (!shape) return false;
     shape_ = std::move(shape);
     setCollisionShape(shape_.get());

@@ -58,7 +58,7 @@ BulletVehicle *BulletVehicle::Create(world::IModel &model, const utils::XmlDoc &
         const Vector3 size = xml::Vector3(body, "Size"), origin = xml::Vector3(body, "Origin");
         areNumbersSound &= AreWithinLimits(size, origin);
         std::unique_ptr<btConvexShape> shape =
-            areNumbersSound ? MakeBodyShape(xml::String(body, "RBType"), size) : nullptr;
+            areNumbersSound ? MakeBodyShape(xml::String(body, "RBType"), size, model.GetResName().c_str()) : nullptr;
         if (!shape) return;
         made->shape_.addChildShape(btTransform(btMatrix3x3::getIdentity(), Unconverted(origin)), shape.get());
         made->shapes_.push_back(std::move(shape));

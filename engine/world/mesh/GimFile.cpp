@@ -24,8 +24,8 @@ constexpr std::string_view kNotAlwaysRead[] = {
     // of a socket
     ".ObjectFile", ".AnimationName", ".StartTime", ".HideOnAnimSwitch", ".flags", ".RefSocketIdx", ".Loop",
     ".SyncToMorph",
-    // of a trigger
-    ".Smooth"};
+    // of a trigger, and of a music file's event
+    ".Smooth", ".SetForMusic", "Sockets.Version"};
 
 // A malformed text changes nothing.
 void ReadBounds(const XmlDoc &element, math3d::BoxSphere &bounds) {
@@ -37,7 +37,9 @@ SubMeshInfo ReadSubMesh(const XmlDoc &element, bool &namesSlot) {
     SubMeshInfo info = {.name = xml::String(element, "Name").substr(0, SubMeshInfo::kLongestName)};
     namesSlot = element->HasAttribute({}, "MtlSlotIdx");
     info.materialSlot = xml::UInt(element, namesSlot ? "MtlSlotIdx" : "MtlIdx");
-    common::ReadIdentifier(xml::String(element, "UniqueMtlValue"), info.materialId);
+    const std::string id = xml::String(element, "UniqueMtlValue");
+    if (common::ReadIdentifier(id, info.materialId) < info.materialId.size() && !id.empty())
+        element->Reject({}, "UniqueMtlValue");
     const math3d::Vector3 half = xml::Vector3(element, "BoundingHalf");
     info.bounds = {xml::Vector3(element, "BoundingCenter"), half, std::max({half.x, half.y, half.z})};
     return info;
@@ -92,8 +94,8 @@ bool GimFile::Read(const XmlDoc &document, const XmlDoc &meshOwner, bool isSkele
     return true;
 }
 
-void GimFile::WarnOfSlips(const char *path, const XmlDoc &document) {
-    xml::WarnOfSlips("Gim file", path, document, kNotAlwaysRead);
+void GimFile::WarnOfSlips(const char *path, const XmlDoc &document, const char *kind) {
+    xml::WarnOfSlips(kind, path, document, kNotAlwaysRead);
 }
 
 } // namespace kivo::world

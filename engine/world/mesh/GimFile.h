@@ -28,8 +28,9 @@ struct GimFile {
     // geometry file, if that holds a document.
     bool Read(const utils::XmlDoc &document, const utils::XmlDoc &meshOwner, bool isSkeletal);
 
-    // Once all who read the description have done so, or one has failed.
-    static void WarnOfSlips(const char *path, const utils::XmlDoc &document);
+    // Once all who read the description have done so, or one has failed. Also for a music file, whose elements are the
+    // same.
+    static void WarnOfSlips(const char *path, const utils::XmlDoc &document, const char *kind = "Gim file");
 };
 
 } // namespace kivo::world

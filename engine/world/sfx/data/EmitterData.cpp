@@ -96,7 +96,9 @@ void EmitterData::LoadRotation(const XmlDoc &element) {
                                        {"RotDegreeSpeed", spin, kDegrees},
                                        {"RotDegreeSpeedRandom", spinRandom, kDegrees},
                                    });
-    // Older files tell between which angles a particle begins and ends.
+    // Older files tell between which angles a particle begins and ends. The rest of a newer one is no slip.
+    for (const char *field : {"OrigDegreeRandom", "RotDegreeSpeed", "RotDegreeSpeedRandom"})
+        element->HasAttribute({}, field);
     const auto angle = [&](std::string_view field) { return ReadField(element, field, 0.f, kDegrees); };
     const float minOrig = angle("MinOrigDegree"), maxOrig = angle("MaxOrigDegree");
     const auto [low, high] = std::minmax({angle("MinEndDegree"), angle("MaxEndDegree"), minOrig, maxOrig});
@@ -119,7 +121,7 @@ bool EmitterData::LoadEmissionPoints(const XmlDoc &element) {
         return !shapeSamples.points.empty();
     } else if (emissionType == kFromTrack) {
         float numbers[] = {10, 0.1f, 0, 0};
-        ReadFloatList(text("TrkPoint"), numbers);
+        ReadFloatList(element, "TrkPoint", numbers);
         emitsInTrackOrder = numbers[3] >= 1;
         trackPoints =
             SampleTrackPoints(text("TrkShapeFile"), {.count = numbers[0], .step = numbers[1], .start = numbers[2]});

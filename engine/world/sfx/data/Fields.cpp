@@ -86,14 +86,23 @@ void ReadFields(const XmlDoc &element, std::initializer_list<Field> fields) {
     for (const Field &field : fields) field.ReadFrom(element);
 }
 
-size_t ReadFloatList(std::string_view text, std::span<float> out) {
-    size_t count = 0;
-    for (float number; count < out.size() && common::ReadNumber(text, number) && std::isfinite(number);) {
-        out[count++] = number;
+FloatListRead ReadFloatList(std::string_view text, std::span<float> out) {
+    FloatListRead list = {.isWhole = true};
+    for (float number; list.count < out.size();) {
         const size_t comma = text.find(',');
+        const common::ValueRead read = common::ReadNumber(text.substr(0, comma), number);
+        if (!read || !std::isfinite(number)) break;
+        out[list.count++] = number;
+        list.isWhole &= read.isWhole;
         text = comma == text.npos ? std::string_view() : text.substr(comma + 1);
     }
-    return count;
+    list.isWhole &= text.find_first_not_of(' ') == text.npos;
+    return list;
+}
+
+void ReadFloatList(const XmlDoc &element, std::string_view name, std::span<float> out) {
+    const auto text = ReadField<std::string>(element, name);
+    if (!text.empty() && !ReadFloatList(text, out).isWhole) element->Reject({}, name);
 }
 
 } // namespace kivo::world::fields

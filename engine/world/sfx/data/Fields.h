@@ -87,8 +87,13 @@ T ReadField(const utils::XmlDoc &element, std::string_view name, T fallback = {}
     return fallback;
 }
 
-// Numbers that are joined by commas, as far as the text has them. Gives their count.
-size_t ReadFloatList(std::string_view text, std::span<float> out);
+// Numbers that are joined by commas, as far as the text has them.
+struct FloatListRead {
+    size_t count = 0;
+    bool isWhole = false; // the text says nothing else
+};
+FloatListRead ReadFloatList(std::string_view text, std::span<float> out);
+void ReadFloatList(const utils::XmlDoc &element, std::string_view name, std::span<float> out);
 
 } // namespace fields
 } // namespace kivo::world

@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/IRenderer.h"
+#include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/Fields.h"
 
 namespace kivo::world {
@@ -18,14 +19,18 @@ void TextureTrimInfo::Load(const utils::XmlDoc &element) {
     for (size_t start = text.find_first_not_of(' '); start != text.npos && isSound;) {
         const size_t end = text.find(' ', text.find_first_not_of(", ", text.find(',', start)));
         float point[2] = {};
-        isSound = ReadFloatList(std::string_view(text).substr(start, end - start), point) == 2;
+        const FloatListRead read = ReadFloatList(std::string_view(text).substr(start, end - start), point);
+        isSound = read.count == 2;
+        if (!read.isWhole) element->Reject({}, "Vertices");
         vertices.push_back({point[0], point[1]});
         start = text.find_first_not_of(' ', end);
     }
 
     const auto count = uint32_t(vertices.size());
     if (!isSound || (insideTrimming ? count != kRingVertices : count < 3 || count > kMostVertices)) {
-        if (count > 0) common::LogWarning("An effect's texture outline of %u points is not used", count);
+        if (count > 0)
+            common::LogWarning("Sfx file %s: a texture outline of %u points is not used",
+                               SfxFileChain::GetInnermost(SfxFileChain::kLoading), count);
         *this = {};
     } else if (insideTrimming) {
         for (uint32_t i = 0; i < 4; ++i) indices.insert(indices.end(), {i, i + 1, (i + 5) % 8, i, (i + 5) % 8, i + 4});

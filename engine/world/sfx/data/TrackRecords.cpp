@@ -11,7 +11,7 @@ namespace {
 
 void Load(const XmlDoc &element, SfxTrackDirectionData &track) {
     float numbers[4] = {0, 0, 1, 0};
-    ReadFloatList(ReadField<std::string>(element, "Forward"), numbers);
+    ReadFloatList(element, "Forward", numbers);
     track = {{numbers[0], numbers[1], numbers[2]}, numbers[3] * kDegrees.factor};
 }
 

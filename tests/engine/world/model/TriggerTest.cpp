@@ -239,6 +239,20 @@ TEST_F(Triggers, TheMusicFileAddsSocketsEventsAndTriggers) {
     EXPECT_EQ(hero.GetSocket(0)->bone, 1);
 }
 
+TEST_F(Triggers, TheMusicFileTellsItsSlips) {
+    BinaryXmlNode sockets = Sockets({kStep}), early = On("early", "Start", kSpeaker, kStep), late = early;
+    sockets.children[0].attributes["BoneNmae"] = "hand";
+    early.attributes["TimeRatio"] = "soon";
+    late.name = "late", late.attributes["TimeRatio"] = "0.9";
+    late.children[0].attributes["Spark"] = "Strat";
+    rig.folder.Write("model0_music.ags", EncodeTextXml({"Music", {}, {}, {sockets, OfReach({early, late})}}));
+    Reach({}, 1);
+    const std::string complaints = TakeComplaints();
+    for (const char *slip : {"Socket.BoneNmae means nothing here", "early.TimeRatio cannot be \"soon\"",
+                             "Trigger.Spark cannot be \"Strat\""})
+        EXPECT_THAT(complaints, testing::HasSubstr(std::string("Music file model0_music.ags: ") + slip));
+}
+
 // --- The cache
 
 TEST_F(Triggers, OfManyAnimationsAnObjectIsLoadedOnFirstUseAndThatInTheBackgroundIfAsked) {

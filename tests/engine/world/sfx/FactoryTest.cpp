@@ -57,12 +57,14 @@ TEST_F(SfxMaking, AFileAndItsCompanionAreLoadedOnceForAllItsEffects) {
 }
 
 TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
-    rig.folder.Write("slips.sfx", "<FxGroup Loop='yes'/>");
+    rig.folder.Write("slips.sfx", "<FxGroup Loop='yes'><Dummy TrackType='0'><TrackFixPoint Forward='0,l,0'/></Dummy>"
+                                  "<Dummy TrackType='0'><TrackFixPoint Forward='0, 1,0'/></Dummy></FxGroup>");
     rig.folder.Write("slips.sfxmusic", "<FxGroup Name='slips'><Dummy FxLifeSpna='3'/></FxGroup>");
     files.Load("slips.sfx");
     EXPECT_TRUE(rig.log.Has("slips.sfx: FxGroup.Loop cannot be \"yes\""));
     EXPECT_TRUE(rig.log.Has("slips.sfxmusic: Dummy.FxLifeSpna means nothing here"));
-    EXPECT_FALSE(rig.log.Has("FxGroup.Name"));
+    EXPECT_TRUE(rig.log.Has("slips.sfx: TrackFixPoint.Forward cannot be \"0,l,0\""));
+    EXPECT_FALSE(rig.log.Has("FxGroup.Name") || rig.log.Has("\"0, 1,0\""));
     rig.log.Clear();
 }
 
