@@ -49,7 +49,7 @@ bool D3D9Pipeline::Compile(ShaderStage stage, const fx::ShaderSource &source) {
                                 &byteCode, &errors, &tables_[size_t(stage)])))
         return CreateShader(stage, byteCode);
     LogError("[D3D9Pipeline::Compile]Compile %s shader failed: %s.", isVertex ? "vertex" : "pixel",
-             NameShaderFile(errors, source.fileName).c_str());
+             NameShaderFile(errors, source).c_str());
     return false;
 }
 

@@ -4,7 +4,9 @@
 
 namespace kivo::device {
 
-std::string NameShaderFile(const std::string &messages, const std::string &file) {
+std::string NameShaderFile(const std::string &messages, const fx::ShaderSource &source) {
+    // The effect says "own.ps" where the text may be that of own_gl.ps, in the effect's folder.
+    const std::string &file = source.locatedPath.empty() ? source.fileName : source.locatedPath;
     std::string named;
     bool hasPlace = false;
     for (size_t begin = 0, end; begin < messages.size(); begin = end) {

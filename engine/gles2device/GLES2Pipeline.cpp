@@ -196,10 +196,8 @@ bool GLES2Pipeline::Compile(fx::ShaderStage stage, const fx::ShaderSource *sourc
     GLint compiled = 0;
     glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
     if (compiled) return true;
-    // The effect says "own.ps" where the text is that of own_gl.ps.
-    const std::string &file = source->locatedPath.empty() ? source->fileName : source->locatedPath;
     LogError("Compile %s Shader Error %s", vertex ? "Vertex" : "Pixel",
-             NameShaderFile(ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog), file).c_str());
+             NameShaderFile(ReadInfoLog(shader, glGetShaderiv, glGetShaderInfoLog), *source).c_str());
     DeleteGLObject(GLObject::Shader, std::exchange(shader, 0));
     return false;
 }

@@ -70,7 +70,8 @@ void SetListener(VectorArg position, VectorArg forward, VectorArg up) {
 void LoadEvents(const char *file) {
     if (!g_interfaces.audio) return;
     const utils::ScopedMemMonitor monitor("Load events \"%s\"", file);
-    if (!g_interfaces.audio->LoadEvents(file)) WarnAuthor("Failed to load fev %s", file);
+    // The service has told why.
+    if (!g_interfaces.audio->LoadEvents(file)) common::LogPrint(common::LogLevel::Info, "Failed to load fev %s", file);
 }
 
 void LimitEvents(Arguments arguments) {

@@ -16,7 +16,9 @@ std::optional<XmlDoc> ReadDocumentFile(const char *path) {
 }
 
 void WarnOfSlips(const char *noun, const char *path, const XmlDoc &element) {
-    static constexpr std::string_view kNotNeeded[] = {".Version", ".Name"};
+    // A file may hold one of each kind.
+    static constexpr std::string_view kNotNeeded[] = {".Version", ".Name",    "<Track>",
+                                                      "<Color>",  "<Sprite>", "<Emiter>"};
     xml::WarnOfSlips(noun, path, element, kNotNeeded);
 }
 

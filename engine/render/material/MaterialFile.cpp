@@ -118,9 +118,9 @@ struct Material::FileHead {
 
 bool Material::FileHead::ReadTechniqueName(ISerializer &in) {
     ScopedChild element(in, "Technique");
-    const std::string type = in.ReadText("Type");
-    if (!sys::EqualsNoCase(type, "Effect") && !sys::EqualsNoCase(type, "Kivo")) return false;
-    techniqueName = in.ReadText("TechName");
+    const std::string type = in.ReadText("Type"), name = in.ReadText("TechName");
+    if (!sys::EqualsNoCase(type, "Effect") && !sys::EqualsNoCase(type, "Kivo")) return in.Reject("Type"), false;
+    techniqueName = name;
     isLegacyAlpha = techniqueName == "<ModelAlphaTech>";
     if (isLegacyAlpha || techniqueName == "<ModelNormalTech>") techniqueName = "<ModelNormalTech>::TNoShader";
     MaterialMgr::Instance().GetEffectParser(techniqueName, techniqueName);

@@ -29,7 +29,8 @@ constexpr uint32_t kVersion = 259; // without slots
 
 MaterialId ReadId(const ISerializer &in) {
     MaterialId id{};
-    common::ReadIdentifier(in.ReadText("Id"), id);
+    const std::string text = in.ReadText("Id");
+    if (common::ReadIdentifier(text, id) < id.size() && !text.empty()) in.Reject("Id");
     return id;
 }
 

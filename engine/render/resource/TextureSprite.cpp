@@ -1,6 +1,6 @@
 #include "engine/render/resource/TextureSprite.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IGame.h"
@@ -43,9 +43,9 @@ private:
     std::string_view text_;
 };
 
-// The whole numbers of a text, up to the first thing that is none. Returns how many.
+// The whole numbers of a line, up to the first thing that is none, which is told. Returns how many.
 template <size_t size>
-size_t ReadNumbers(std::string_view text, int32_t (&out)[size]) {
+size_t ReadNumbers(const common::SharedString &file, std::string_view text, int32_t (&out)[size]) {
     size_t count = 0;
     while (count < size) {
         text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
@@ -54,6 +54,10 @@ size_t ReadNumbers(std::string_view text, int32_t (&out)[size]) {
         text.remove_prefix(size_t(end - text.data()));
         ++count;
     }
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    if (!text.empty())
+        common::WarnOnce("Sprite texture file " + std::string(file.View()) + ": \"" + std::string(text) +
+                         "\" means nothing here");
     return count;
 }
 
@@ -82,9 +86,9 @@ int32_t TextureSpriteData::Load() {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(GetName().View());
     Lines lines(file ? std::string_view(file->GetData(), file->GetSize()) : std::string_view());
     int32_t header[4] = {}, frameCount[1] = {}, duration[1] = {};
-    if (ReadNumbers(lines.Next(), header) == 3) imageSize_ = {header[1], header[2]};
-    ReadNumbers(lines.Next(), frameCount);
-    ReadNumbers(lines.Next(), duration);
+    if (ReadNumbers(GetName(), lines.Next(), header) == 3) imageSize_ = {header[1], header[2]};
+    ReadNumbers(GetName(), lines.Next(), frameCount);
+    ReadNumbers(GetName(), lines.Next(), duration);
     std::string_view entry = lines.Next();
     if (entry.empty()) {
         common::DumpTraceLog();
@@ -117,7 +121,7 @@ TextureSpriteData::Frame TextureSpriteData::LoadFrame(std::string_view entry) {
 
     Frame frame;
     int32_t sides[4];
-    if (ReadNumbers(entry.substr(name.size()), sides) == 4) {
+    if (ReadNumbers(GetName(), entry.substr(name.size()), sides) == 4) {
         const auto width = float(imageSize_.width), height = float(imageSize_.height);
         frame.uv = {float(sides[0]) / width, float(sides[1]) / height, float(sides[2]) / width,
                     float(sides[3]) / height};

@@ -94,12 +94,21 @@ TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
         const std::string name = "slip" + std::to_string(number++) + ".mtl",
                           line = "Material file " + name + ": " + told;
         load(name, tests::EncodeTextXml(root));
-        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << files.GetComplaints();
+        const std::string complaints = files.GetComplaints();
+        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << complaints;
+        const size_t first = complaints.find("Material file " + name + ": ");
+        EXPECT_EQ(complaints.find("Material file " + name + ": ", first + 1), std::string::npos) << complaints;
         files.log.Clear();
         materials.CreateMaterial(name.c_str());
         EXPECT_FALSE(files.log.Has(line)) << line;
     }
     EXPECT_GT(number, 30);
+
+    std::string text = right.Text();
+    text.replace(text.find("\"Effect\""), 8, "\"Efect\"");
+    load("type.mtl", text);
+    EXPECT_TRUE(files.log.Has("Material file type.mtl: Technique.Type cannot be \"Efect\""));
+    EXPECT_FALSE(files.log.Has("TechName means"));
 }
 
 TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {

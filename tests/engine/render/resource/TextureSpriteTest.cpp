@@ -111,6 +111,10 @@ TEST_F(TextureSpriteTest, BrokenFilesAreRefused) {
     EXPECT_FALSE(itself->GetDeviceTexture());
     EXPECT_EQ(itself->GetFrameAtTime(100, frame), 0);
     EXPECT_FALSE(frame.texture);
+    itself.reset();
+    mgr.ReleaseUnused();
+    Make("1\n1\n100\na.png 0 0 l 2\n");
+    EXPECT_TRUE(files.log.Has("Sprite texture file fx\\s.spr: \"l 2\" means nothing here"));
 }
 
 } // namespace
