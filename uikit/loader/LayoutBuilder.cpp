@@ -125,7 +125,7 @@ Node *LayoutBuilder::build(const std::string &name, LayoutFile::Form form) {
 LayoutCaches::Template LayoutBuilder::buildTemplate(const std::string &name, LayoutFile::Form form) {
     Node *root = buildLayout(name, form);
     if (!_failure) return {root, _cost, _timeline, _hasNestedTimelines};
-    logOnce(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), _failure);
+    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), _failure);
     return {};
 }
 

@@ -18,9 +18,8 @@ constexpr size_t kLargestFile = 64 << 20; // bytes; also compiled, it stays far 
 // A table counts each time that it is named, so the second bounds the verifier's time.
 constexpr flatbuffers::uoffset_t kMostNestedTables = 64, kMostTables = 500'000;
 
-// A layout's nodes and its timeline are read one after the other.
 std::nullopt_t refuse(const std::string &name, const std::string &reason) {
-    logOnce(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), reason.c_str());
+    logWithLevel(kLogError, "cocos2d: CSLoader: the layout %s is refused: %s", name.c_str(), reason.c_str());
     return std::nullopt;
 }
 

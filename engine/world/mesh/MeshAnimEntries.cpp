@@ -135,7 +135,7 @@ void MeshAnimEntries::ReadMusicTriggers(const XmlDoc &music, const MeshSkeletalD
             const std::string name = xml::Name(event);
             if (const float share = xml::Float(event, "TimeRatio", -1); share > -1 && std::isfinite(share))
                 file.AddAnimCue(anim, file.GetAnim(anim).length * share, name);
-            if (!file.GetAnimEvents(anim).FindEvent(name)) return;
+            if (!file.GetAnimEvents(anim).FindEvent(name)) return event->Skip({});
             xml::ForEachChild(event, {}, [&](const XmlDoc &element) {
                 triggers.push_back(ReadTrigger(element, xml::Name(track), name, mesh));
             });

@@ -180,9 +180,9 @@ TEST_F(LoaderTest, ABadLayoutGivesNothingAndALineAndIsNotKept) {
     FileUtils::getInstance()->setNodeRelativePath("outer/");
     for (const auto &[name, bytes] : files) {
         folder.Write(name, bytes);
-        log.clear();
         CSLoader::addPreloadNodeToCache(name);
         if (name != "rootless.csb") CSLoader::preloadNode(name);
+        log.clear();
         EXPECT_FALSE(CSLoader::createNode(name)) << name;
         EXPECT_EQ(logged("CSLoader: the layout " + name), 1) << name;
         EXPECT_EQ(FileUtils::getInstance()->getNodeRelativePath(), "outer/");

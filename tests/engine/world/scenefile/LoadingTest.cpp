@@ -25,6 +25,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(, SceneLoading, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
 TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
+    common::ToldLines::OfFiles().Clear(); // both encodings have the same name
     ModelFile noted = ModelFile::Of(Shape::Square(), Paint(kGreen));
     noted.sections = {{"LogicProperties", {}, {}, {{"CastShadow", {{"type", 0}, {"value", true}}}}}};
     Save("noted", noted);

@@ -86,7 +86,8 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
                           "PosOffset='1,2' RenderOrder='x' Loop='true' EndLessPlay='true' Name='" +
                           std::string(50, 'n') + "'/>");
     EXPECT_THAT(xml::ListSlips(document),
-                ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.PosOffset cannot be \"1,2\"",
+                ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.FxStartTime cannot be \"1e99\"",
+                            "FxGroup.PosOffset cannot be \"1,2\"",
                             "FxGroup.RenderOrder cannot be \"x\""));
     EXPECT_TRUE(group.mode2d && group.canMergeRender && group.endLessPlay && !group.loop);
     EXPECT_EQ(std::tuple(group.lifeSpan, group.startTime, group.renderOrder, group.displayPercent),
