@@ -300,7 +300,6 @@ void SceneLoader::Serve(Viewer &viewer, bool anew) {
         const AABB nowhere = AABB().SetEmpty();
         keep(StreamKind::Chunk, chunk ? grid_.GetKeptRegion(*chunk, viewer.range) : nowhere);
         keep(StreamKind::CoarseChunk, coarse ? grid_.GetKeptRegion(*coarse, coarseRange_) : nowhere);
-        keep(StreamKind::Navigation, CubeAround(*viewer.position, std::max(viewer.range, viewer.terrainRange)));
     }
 
     // What is cached and wanted comes back first: the nodes that leave would push it out.
@@ -407,7 +406,7 @@ void SceneLoader::RebuildNavigation(const AABB &box) {
     if (!navigation || !scene_.GetDetourAutoBuild()) return;
     if (DetourBuildingTask *task =
             DetourBuildingTask::Create(*navigation, box, files_.GetOrigin(), scene_.GetDetourColor()))
-        nodes_.SubmitTask(common::Held<SceneAsyncTask>(task));
+        nodes_.SubmitNavigation(common::Held<DetourBuildingTask>(task));
 }
 
 } // namespace kivo::world

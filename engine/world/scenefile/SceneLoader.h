@@ -53,8 +53,7 @@ private:
         float range = 800, terrainRange = 800;
         std::optional<math3d::Vector3> position;
         std::optional<ChunkId> chunk; // around which it has last asked
-        std::array<AABB, kStreamKinds> kept = {AABB().SetEmpty(), AABB().SetEmpty(), AABB().SetEmpty(),
-                                               AABB().SetEmpty()};
+        std::array<AABB, kStreamKinds> kept = {AABB().SetEmpty(), AABB().SetEmpty(), AABB().SetEmpty()};
         uint32_t terrainViewer = 0, navigationViewer = 0;
     };
 

@@ -46,7 +46,6 @@ StreamKind NodeSource::GetKind() const {
 SceneLoadingTask::SceneLoadingTask(NodeSource source, bool collectCollision)
     : source_(std::move(source)), path_(source_.path), collectCollision_(collectCollision) {
     worldBox = source_.GetWorldBox();
-    kind = source_.GetKind();
 }
 
 void SceneLoadingTask::Execute() {
@@ -106,11 +105,18 @@ DetourBuildingTask *DetourBuildingTask::Create(IStreamedNavigation &navigation, 
     for (const float tile : tiles)
         if (tile > 0) bounds = Joined(bounds, SnapToNavTiles(reached, origin, tile));
     auto *task = new DetourBuildingTask;
-    task->worldBox = Grown(bounds, {margin, 10, margin});
-    task->segment_ = navigation.CreateSegment(task->worldBox, Grown(reached, {0, 50, 0}), detourColor);
+    task->worldBox = reached;
+    task->segment_ =
+        navigation.CreateSegment(Grown(bounds, {margin, 10, margin}), Grown(reached, {0, 50, 0}), detourColor);
     common::LogPrint(common::LogLevel::Statistics, "use %f ms to create detour building task",
                      sys::GetTimeMs() - start);
     return task;
+}
+
+bool DetourBuildingTask::Replaces(const DetourBuildingTask &older) const {
+    const AABB &box = older.worldBox;
+    return worldBox.min.x <= box.min.x && worldBox.min.z <= box.min.z && worldBox.max.x >= box.max.x &&
+           worldBox.max.z >= box.max.z;
 }
 
 void DetourBuildingTask::Execute() {

@@ -9,15 +9,14 @@
 namespace kivo::world {
 
 // Each is needed in a region of its own around a viewer.
-enum class StreamKind { Chunk, CoarseChunk, File, Navigation };
-constexpr size_t kStreamKinds = 4;
+enum class StreamKind { Chunk, CoarseChunk, File };
+constexpr size_t kStreamKinds = 3;
 
 // Work for a streamed scene: first on the loader thread, then on the main thread. Its progress runs down from
 // SceneUnserializer::kNotBegun.
 class SceneAsyncTask : public common::AsyncRecordTask {
 public:
     AABB worldBox;
-    StreamKind kind = StreamKind::Navigation;
 
     // Main thread, when it has run well. False wants another call in the next frame; see SceneBuilder::Build.
     virtual bool Finish(double deadline) = 0;
@@ -72,6 +71,8 @@ public:
     // Null when the navigation has no mesh.
     static DetourBuildingTask *Create(IStreamedNavigation &navigation, const AABB &box, const math3d::Vector3 &origin,
                                       int32_t detourColor);
+    // Whether it makes all tiles that an older one is to make.
+    bool Replaces(const DetourBuildingTask &older) const;
 
     void Execute() override;
     bool Finish(double deadline) override;

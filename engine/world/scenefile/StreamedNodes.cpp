@@ -54,13 +54,23 @@ SceneNode *StreamedNodes::FindInUse(const std::string &name) const {
 
 void StreamedNodes::Request(NodeSource source, common::AsyncPriority priority) {
     const std::string name = source.name;
+    const StreamKind kind = source.GetKind();
     Held<SceneAsyncTask> task(new SceneLoadingTask(std::move(source), scene_.IsCollisionAutoBuild()));
     task->priority = priority;
-    entries_[name] = {task->kind, State::Loading, task.get()};
+    entries_[name] = {kind, State::Loading, task.get()};
     SubmitTask(std::move(task));
 }
 
 void StreamedNodes::SubmitTask(Held<SceneAsyncTask> task) { tasks_.emplace_back(std::move(task))->StartLoad(); }
+
+// Far from all viewers, too: ground may have gone there, or stay.
+void StreamedNodes::SubmitNavigation(Held<DetourBuildingTask> task) {
+    for (const auto &older : tasks_)
+        if (const auto *building = dynamic_cast<DetourBuildingTask *>(older.get());
+            building && task->Replaces(*building))
+            older->cancelled = true;
+    SubmitTask(std::move(task));
+}
 
 SceneNode *StreamedNodes::AttachChunkNode(Held<SceneNode> node) {
     GraphOperation operation;
@@ -133,8 +143,8 @@ std::vector<std::string> StreamedNodes::ListNames() const {
 
 void StreamedNodes::Keep(const IsNeeded &isNeeded) {
     GraphOperation operation;
-    for (const auto &task : tasks_)
-        if (!isNeeded(task->worldBox, task->kind)) task->cancelled = true;
+    for (const auto &[name, entry] : entries_)
+        if (entry.task && !isNeeded(entry.task->worldBox, entry.kind)) entry.task->cancelled = true;
     std::erase_if(entries_, [](const auto &named) { return named.second.task && named.second.task->cancelled; });
     std::vector<std::string> leaving;
     for (const auto &[name, entry] : entries_)

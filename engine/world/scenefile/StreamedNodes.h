@@ -13,6 +13,7 @@ enum class AsyncPriority : int32_t;
 
 namespace kivo::world {
 
+class DetourBuildingTask;
 class ISceneFiles;
 class Scene;
 class SceneAsyncTask;
@@ -42,7 +43,8 @@ public:
     void Request(NodeSource source, common::AsyncPriority priority);
     // Null when the scene refuses it.
     SceneNode *AttachChunkNode(common::Held<SceneNode> node);
-    void SubmitTask(common::Held<SceneAsyncTask> task);
+    // It takes the place of older ones that it makes needless.
+    void SubmitNavigation(common::Held<DetourBuildingTask> task);
 
     // Caches the nodes in use that are not needed, and cancels such tasks.
     void Keep(const IsNeeded &isNeeded);
@@ -71,6 +73,7 @@ private:
     };
 
     void OnNodeRelease(ISpaceNode &node) override;
+    void SubmitTask(common::Held<SceneAsyncTask> task);
     std::vector<std::string> ListNames() const;
     void ReleaseChunkNode(const std::string &name);
     bool FinishFirstTask(double deadline);

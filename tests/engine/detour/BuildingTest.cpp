@@ -1,5 +1,6 @@
 #include "engine/detour/build/DetourSegment.h"
 #include "engine/detour/build/DetourTriQuery.h"
+#include "engine/math3d/BoxMaking.h"
 #include "tests/support/world/NavStage.h"
 
 #include <random>
@@ -364,6 +365,19 @@ TEST_F(NavBuilding, WaysGoWithTheirGroundSoThatNewLandHasRoomForItsOwn) {
         EXPECT_EQ(mesh.GetTiles()->GetTiles().size(), 4) << ListTiles();
     }
     scene->GetTerrain()->UnloadAll();
+    Settle();
+    EXPECT_EQ(ListTiles(), "");
+}
+
+TEST_F(NavBuilding, WaysGoWithTheirGroundAlsoWhenTheViewerIsFarAwayBeforeTheLoaderHasBegun) {
+    scene->SetDetourAutoBuild(true);
+    land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
+    LoadLand(land);
+    ASSERT_TRUE(navigation.Rebuild("main"));
+    files.SetTerrainRange(0, 9);
+    for (float x = 0; x < 40; ++x) files.RebuildDetourArea(CubeAround({x, 0, 0}, 9)); // keeps the loader busy
+    scene->GetTerrain()->UnloadAll();
+    files.SetViewerPosition(0, {5000, 0, 0});
     Settle();
     EXPECT_EQ(ListTiles(), "");
 }
