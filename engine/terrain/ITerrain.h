@@ -80,7 +80,8 @@ public:
     virtual bool HitWaterByRay(const math3d::Line3 &segment, float *t) const = 0;
     // The file of the layer that shows most where the segment meets the ground, or null.
     virtual const char *PickTexture(const math3d::Line3 &segment, bool *belowWater) const = 0;
-    virtual std::unique_ptr<const IGround> TakeGround() const = 0;
+    // Its places count from a point of the world: from the terrain's own origin they are exact, however far that lies.
+    virtual std::unique_ptr<const IGround> TakeGround(const math3d::Vector3 &origin) const = 0;
     virtual void AABBCast(const AABB &box, IntersectCallback &callback) const = 0;
     // (dimension + 1)² of them, row by row; empty unless the chunk is active.
     virtual std::span<const float> GetChunkHeights(ChunkId chunk) const = 0;

@@ -228,10 +228,11 @@ const char *Terrain::PickTexture(const math3d::Line3 &segment, bool *belowWater)
     return layer.texture ? layer.texture->GetName() : nullptr;
 }
 
-std::unique_ptr<const ITerrain::IGround> Terrain::TakeGround() const {
+std::unique_ptr<const ITerrain::IGround> Terrain::TakeGround(const Vector3 &origin) const {
     auto ground = std::make_unique<Ground>();
+    const Vector3 way = stream_.GetOrigin() - origin;
     for (const ChunkLod *chunk : stream_.GetActive())
-        ground->fields.emplace_back(chunk->GetData().ground, chunk->GetMiddle());
+        ground->fields.emplace_back(chunk->GetData().ground, way + chunk->GetHome());
     return ground;
 }
 

@@ -43,9 +43,9 @@ public:
     bool HitByRay(const math3d::Line3 &segment, float *t) const override;
     bool HitWaterByRay(const math3d::Line3 &segment, float *t) const override;
     const char *PickTexture(const math3d::Line3 &segment, bool *belowWater) const override;
-    std::unique_ptr<const IGround> TakeGround() const override;
+    std::unique_ptr<const IGround> TakeGround(const math3d::Vector3 &origin) const override;
     void AABBCast(const AABB &box, IntersectCallback &callback) const override {
-        TakeGround()->AABBCast(box, callback);
+        TakeGround({})->AABBCast(box, callback);
     }
     std::span<const float> GetChunkHeights(ChunkId chunk) const override;
 

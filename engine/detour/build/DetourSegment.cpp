@@ -28,7 +28,7 @@ void DetourSegment::CollectTriangles(const AABB &box, world::IScene &scene, int3
     origin_ = GetNavOrigin(&scene);
     gathering_ = BeginGathering();
     Gathered &gathered = gathered_.emplace_back(box, mask, origin_);
-    if (const terrain::ITerrain *terrain = scene.GetTerrain()) gathered.ground = terrain->TakeGround();
+    if (const terrain::ITerrain *terrain = scene.GetTerrain()) gathered.ground = terrain->TakeGround(origin_);
     DetourTriQuery(gathered.models, box, mask, origin_).CollectModels(scene);
 }
 

@@ -53,7 +53,7 @@ bool LacksNavShape(world::ISpaceObject &object) {
 Vector3 GetNavOrigin(world::IScene *scene) { return scene ? scene->GetFiles().GetOrigin() : Vector3(); }
 
 void DetourTriQuery::Collect(world::IScene &scene) {
-    if (const terrain::ITerrain *terrain = scene.GetTerrain()) terrain->AABBCast(box_, *this);
+    if (const terrain::ITerrain *terrain = scene.GetTerrain()) CollectGround(*terrain->TakeGround(origin_));
     CollectModels(scene);
 }
 
@@ -62,8 +62,7 @@ void DetourTriQuery::CollectModels(world::IScene &scene) {
 }
 
 bool DetourTriQuery::OnTriangle(const float vertices[9], const uint32_t userData[3]) {
-    const Vector3 corners[] = {ToVector(vertices) - origin_, ToVector(vertices + 3) - origin_,
-                               ToVector(vertices + 6) - origin_};
+    const Vector3 corners[] = {ToVector(vertices), ToVector(vertices + 3), ToVector(vertices + 6)};
     for (int i = 0; i < 3; ++i)
         if (!IsWithinLimits(corners[i]) || (mask_ != kAll && !(userData[i] & mask_))) return true;
     out_.triangles.push_back({ShareVertex(corners[0]), ShareVertex(corners[1]), ShareVertex(corners[2])});

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/detour/build/NavGeometry.h"
-#include "engine/math3d/AABB.h"
+#include "engine/math3d/BoxMaking.h"
 #include "engine/terrain/ITerrain.h"
 
 namespace kivo::world {
@@ -29,7 +29,8 @@ public:
         : out_(out), box_(box), mask_(uint32_t(mask) & kAll), origin_(origin) {}
 
     void Collect(world::IScene &scene);
-    void CollectGround(const terrain::ITerrain::IGround &ground) { ground.AABBCast(box_, *this); }
+    // Of places that count from that origin.
+    void CollectGround(const terrain::ITerrain::IGround &ground) { ground.AABBCast(Moved(box_, -origin_), *this); }
     void CollectModels(world::IScene &scene);
     bool OnTriangle(const float vertices[9], const uint32_t userData[3]) override;
     bool Visit(world::ISpaceObject &object, int instance) override;

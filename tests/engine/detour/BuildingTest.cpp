@@ -384,6 +384,7 @@ TEST_F(NavBuilding, WaysGoWithTheirGroundAlsoWhenTheViewerIsFarAwayBeforeTheLoad
 
 TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
     const Vector3 way = {100.3f, 5, -77.7f};
+    land.height = [](float x, float z) { return std::sin(x + z) / 9; };
     scene->SetDetourAutoBuild(true);
     WriteLand(land);
     OpenLand();
@@ -407,9 +408,7 @@ TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
     EXPECT_EQ(mesh.FindNearestPoly(way, {1, 1, 1}).value().x, way.x);
     EXPECT_NEAR(mesh.HitByRay(way + Vector3{0, 3, 0}, way - Vector3{0, 3, 0}, 0).value().y, way.y, 0.5f);
     EXPECT_NEAR(mesh.Raycast(way, way + Vector3{0, 0, 99}).value().point.z, way.z + 3.5f, 0.5f);
-    const std::string tiles = ListTiles();
-    ASSERT_TRUE(navigation.Rebuild("main"));
-    EXPECT_EQ(ListTiles(), tiles);
+    EXPECT_EQ(Rebuild(), "");
 
     // The next land's ways count from zero.
     files.Unload(0);
