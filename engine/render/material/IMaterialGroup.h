@@ -47,6 +47,8 @@ public:
     // They are copies while the action changes them, and for as long as that tells them from the meshes' materials.
     virtual void Change(const std::function<void()> &action) = 0;
     virtual bool IsCopyEnabled() const = 0;
+    // Also true for changes that leave the materials as the meshes have them, which take no copies.
+    virtual bool IsChanged() const = 0;
     // Takes back all that was changed through the group or on its copies, but for the fading and the level.
     virtual void ResetAll() = 0;
     // After changes to macros.

@@ -28,7 +28,8 @@ bool MaterialController::SetTechnique(ITechnique *technique) {
 
 void MaterialController::SetMacro(const char *name, const char *value) {
     if (!name || !value) return;
-    group_.MakeCopies(); // before the macro is known: fresh copies would compile for it at once
+    // Before the macro is known: fresh copies would compile for it at once.
+    if (!group_.ShowsMacro(name, value)) group_.MakeCopies();
     const auto found = std::ranges::find(macros_, name, &Macro::name);
     (found != macros_.end() ? *found : macros_.emplace_back(name)).value = value;
     group_.ApplyMacros();
@@ -55,38 +56,52 @@ RuntimeParamValue *MaterialController::Find(ParamKey key) const {
     return nullptr;
 }
 
-// A value that is set again, as in every frame of an effect, costs the search and touches no material.
-ParamValue &MaterialController::GetValue(ParamKey key, ParamValueType type, uint32_t count) {
-    RuntimeParamValue *known = Find(key);
-    if (known && known->GetType() == type && known->GetCount() == count) return *known;
-    auto value = std::make_shared<RuntimeParamValue>(key, type, count);
-    group_.MakeCopies();
-    if (known) {
-        group_.DetachValue(*known);
-        std::erase_if(values_, [&](const RuntimeParamValuePtr &own) { return own.get() == known; });
+// A value that is set again, as in every frame of an effect, costs the searches and touches no material.
+template <class Setter>
+bool MaterialController::Set(ParamKey key, ParamValueType type, uint32_t count, Setter setter) {
+    RuntimeParamValue *value = Find(key);
+    if (value && value->GetType() == type && value->GetCount() == count) {
+        const bool isSet = setter(*value);
+        group_.OnValueSet(*value);
+        return isSet;
     }
-    values_.push_back(std::move(value));
+    const auto fresh = std::make_shared<RuntimeParamValue>(key, type, count);
+    const bool isSet = setter(*fresh);
+    if (value) {
+        group_.DetachValue(*value);
+        std::erase_if(values_, [&](const RuntimeParamValuePtr &own) { return own.get() == value; });
+    }
+    values_.push_back(fresh);
     group_.ApplyValues();
-    return *values_.back();
+    return isSet;
 }
 
 bool MaterialController::SetFloats(ParamKey key, ParamValueType type, std::span<const float> values) {
     const auto count = uint32_t(values.size());
-    return values.size() <= RuntimeParamValue::kMaxCount && GetValue(key, type, count).SetFloats(values.data(), count);
+    return values.size() <= RuntimeParamValue::kMaxCount &&
+           Set(key, type, count, [&](ParamValue &own) { return own.SetFloats(values.data(), count); });
 }
 
 // The materials' shader may depend on it.
 bool MaterialController::SetTextureValue(ParamKey key, ITexture *texture) {
-    ParamValue &value = GetValue(key, Texture);
-    if (value.GetTexture() == texture) return true;
-    value.SetTexture(texture);
+    const ParamValue *known = Find(key);
+    if (known && known->GetType() == Texture && known->GetTexture() == texture) return true;
+    Set(key, Texture, 1, [&](ParamValue &own) { return own.SetTexture(texture); });
     group_.ApplyTextures();
     return true;
 }
 
-bool MaterialController::SetBool(const char *name, bool value) { return GetValue(name, Bool).SetBool(value); }
-bool MaterialController::SetInt(const char *name, int32_t value) { return GetValue(name, Int).SetInt(value); }
-bool MaterialController::SetFloat(const char *name, float value) { return GetValue(name, Float).SetFloat(value); }
+bool MaterialController::SetBool(const char *name, bool value) {
+    return Set(name, Bool, 1, [&](ParamValue &own) { return own.SetBool(value); });
+}
+
+bool MaterialController::SetInt(const char *name, int32_t value) {
+    return Set(name, Int, 1, [&](ParamValue &own) { return own.SetInt(value); });
+}
+
+bool MaterialController::SetFloat(const char *name, float value) {
+    return Set(name, Float, 1, [&](ParamValue &own) { return own.SetFloat(value); });
+}
 
 bool MaterialController::SetVector3(const char *name, const math3d::Vector3 &value) {
     return SetFloats(name, Vector3, std::array{value.x, value.y, value.z});
@@ -152,9 +167,8 @@ void MaterialController::Reset() {
     group_.ApplyAll();
 }
 
-bool MaterialController::HasOverrides(bool countsMacros) const {
-    return technique_ || mode_ != TransparentMode::Unset || alpha_ != 1 || !values_.empty() ||
-           (countsMacros && !macros_.empty());
+bool MaterialController::HasOverrides() const {
+    return technique_ || mode_ != TransparentMode::Unset || alpha_ != 1 || !values_.empty() || !macros_.empty();
 }
 
 void MaterialController::Clear() {

@@ -55,14 +55,15 @@ public:
 
     // Reset, for a group that makes its materials anew afterwards.
     void Clear();
-    bool HasOverrides(bool countsMacros = true) const;
+    bool HasOverrides() const;
     ITechnique *GetTechnique() const { return technique_.get(); }
     const std::vector<Macro> &GetMacros() const { return macros_; }
     const std::vector<RuntimeParamValuePtr> &GetValues() const { return values_; }
 
 private:
     RuntimeParamValue *Find(ParamKey key) const;
-    ParamValue &GetValue(ParamKey key, ParamValueType type, uint32_t count = 1);
+    template <class Setter>
+    bool Set(ParamKey key, ParamValueType type, uint32_t count, Setter setter);
     bool SetFloats(ParamKey key, ParamValueType type, std::span<const float> values);
     bool SetTextureValue(ParamKey key, ITexture *texture);
 

@@ -3,6 +3,7 @@
 #include "engine/common/Truncate.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/material/MaterialMgr.h"
+#include "engine/render/material/ParamTable.h"
 #include "engine/render/material/ShaderConfig.h"
 #include "engine/render/material/TechniqueMgr.h"
 
@@ -19,7 +20,7 @@ void MaterialGroup::AddData(IMaterialGroupData *data) {
         Slot &slot = slots_.emplace_back(common::Hold(static_cast<Material *>(data->GetMaterial(i))));
         if (isCopyEnabled_) MakeCopy(slot);
     }
-    if (!isCopyEnabled_ && SwapsTechniques()) return Rebuild(true);
+    if (!isCopyEnabled_ && (SwapsTechniques() || !ShowsLayers())) return Rebuild(true);
     TellCallback();
 }
 
@@ -103,20 +104,49 @@ void MaterialGroup::MakeCopy(Slot &slot) {
     slot.copy->SetOpacity(opacity_);
 }
 
-bool MaterialGroup::HasOverrides() const {
-    bool found = false;
+bool MaterialGroup::IsChanged() const {
+    bool found = isCopyEnabled_;
     ForEachLayer([&](const MaterialController &layer) { found |= layer.HasOverrides(); });
     return found;
 }
 
-// If nothing tells them from their sources. Macros of the engine's layer are no difference in themselves: the sources
-// may have the same.
+bool MaterialGroup::ShowsMacro(std::string_view name, std::string_view value) const {
+    return std::ranges::all_of(slots_, [&](const Slot &slot) {
+        const IShaderMacro *macros = slot.source->GetShaderMacro();
+        const char *own = macros ? macros->GetMacro(name) : nullptr;
+        return !own || own == value;
+    });
+}
+
+bool MaterialGroup::ShowsValue(const RuntimeParamValue &value) const {
+    return std::ranges::all_of(slots_, [&](const Slot &slot) {
+        const auto *table = static_cast<const ParamTable *>(slot.source->GetParamTable());
+        return !table || table->Shows(value);
+    });
+}
+
+bool MaterialGroup::ShowsLayer(const MaterialController &layer) const {
+    const TransparentMode mode = layer.GetTransparentMode();
+    const auto isLike = [&](const Slot &slot) {
+        const ITechnique *own = slot.source->GetTechnique(), *other = layer.GetTechnique();
+        return (!other || (own && own->GetKeyText() == other->GetKeyText())) &&
+               (mode == TransparentMode::Unset || mode == slot.source->GetTransparentMode());
+    };
+    return layer.GetAlpha() == 1 && std::ranges::all_of(slots_, isLike) &&
+           std::ranges::all_of(layer.GetMacros(),
+                               [&](const auto &macro) { return ShowsMacro(macro.name, macro.value); }) &&
+           std::ranges::all_of(layer.GetValues(), [&](const auto &value) { return ShowsValue(*value); });
+}
+
+bool MaterialGroup::ShowsLayers() const {
+    bool isShown = true;
+    ForEachLayer([&](const MaterialController &layer) { isShown = isShown && ShowsLayer(layer); });
+    return isShown;
+}
+
+// If nothing tells them from their sources.
 void MaterialGroup::GiveUpCopies() {
-    if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1) return;
-    for (int32_t layer = 0; layer < kControllerCount; ++layer) {
-        const MaterialController *controller = controllers_[layer].get();
-        if (controller && controller->HasOverrides(layer != kEngineController)) return;
-    }
+    if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1 || !ShowsLayers()) return;
     const auto differs = [](const Slot &slot) { return !slot.copy->LooksLike(*slot.source); };
     if (std::ranges::any_of(slots_, differs) || SwapsTechniques()) return;
     if (controllers_[kEngineController]) controllers_[kEngineController]->Clear();
@@ -138,6 +168,7 @@ void MaterialGroup::ResetAll() {
 
 void MaterialGroup::RebuildTechniques() {
     for (const Slot &slot : slots_) slot.GetInstance().UpdateTechniqueForMacros();
+    GiveUpCopies();
 }
 
 bool MaterialGroup::IsMipmapEnabled() const {
@@ -168,7 +199,7 @@ ITechnique *MaterialGroup::ResolveTechnique(ITechnique *technique) {
 
 bool MaterialGroup::ApplyToAll(void (MaterialGroup::*step)(const Slot &)) {
     if (!isCopyEnabled_) {
-        if (HasOverrides()) Rebuild(true);
+        if (!ShowsLayers()) Rebuild(true);
         return false;
     }
     for (const Slot &slot : slots_) (this->*step)(slot);
@@ -182,12 +213,24 @@ void MaterialGroup::ApplyTechniques() {
 
 void MaterialGroup::ApplyTransparentModes() {
     if (ApplyToAll(&MaterialGroup::ApplyModeTo)) RebuildTechniques();
-    GiveUpCopies();
 }
 
 void MaterialGroup::ApplyAlpha() {
     ApplyToAll(&MaterialGroup::ApplyAlphaTo);
     GiveUpCopies();
+}
+
+void MaterialGroup::ApplyValues() {
+    ApplyToAll(&MaterialGroup::ApplyValuesTo);
+    GiveUpCopies();
+}
+
+void MaterialGroup::OnValueSet(const RuntimeParamValue &value) {
+    if (isKept_) return;
+    if (!ShowsValue(value))
+        MakeCopies();
+    else
+        GiveUpCopies();
 }
 
 void MaterialGroup::ApplyTextures() {

@@ -24,6 +24,7 @@ public:
     void EnableCopy() override;
     void Change(const std::function<void()> &action) override;
     bool IsCopyEnabled() const override { return isCopyEnabled_; }
+    bool IsChanged() const override;
     void ResetAll() override;
     void RebuildTechniques() override;
     IMaterialController *GetController(int32_t layer) override;
@@ -42,18 +43,24 @@ public:
     void SetPower(uint32_t power) override { SetAll(&IMaterial::SetPower, power); }
     void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
 
-    // --- For the controllers. What they apply is on copies, which go with the last override.
+    // --- For the controllers. What they apply is on copies, which go with the last override that shows.
 
     void MakeCopies() {
         if (!isCopyEnabled_) Rebuild(true);
     }
+
+    // Whether the sources themselves look as that override wants them to.
+    bool ShowsMacro(std::string_view name, std::string_view value) const;
+    bool ShowsValue(const RuntimeParamValue &value) const;
 
     // Whether the pictures of one of the materials get smaller levels.
     bool IsMipmapEnabled() const;
 
     void ApplyTechniques();
     void ApplyMacros() { ApplyToAll(&MaterialGroup::ApplyMacrosTo); }
-    void ApplyValues() { ApplyToAll(&MaterialGroup::ApplyValuesTo); }
+    void ApplyValues();
+    // After a change of one that they have already.
+    void OnValueSet(const RuntimeParamValue &value);
     // After a change of a texture that they have already.
     void ApplyTextures();
     void ApplyTransparentModes();
@@ -91,7 +98,8 @@ private:
     std::span<Slot> GetSlots(int32_t position);
     void Rebuild(bool copies);
     void MakeCopy(Slot &slot);
-    bool HasOverrides() const;
+    bool ShowsLayer(const MaterialController &layer) const;
+    bool ShowsLayers() const;
     void GiveUpCopies();
     void TellCallback() const;
     bool SwapsTechniques();

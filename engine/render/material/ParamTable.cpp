@@ -251,15 +251,28 @@ bool ParamTable::IsSameAs(const ParamTable &other) const {
            (!count_ || std::memcmp(values_, other.values_, schema_->GetBlockSize(count_)) == 0);
 }
 
+bool ParamTable::Shows(const RuntimeParamValue &value) const {
+    const int32_t position = Find(value.GetKey());
+    if (position < 0) return true;
+    const ParamSchema::Entry &entry = schema_->entries[position];
+    std::byte changed[16];
+    if (entry.GetSize() > sizeof changed) return false;
+    const std::byte *own = GetShownBlock() + entry.offset;
+    std::memcpy(changed, own, entry.GetSize());
+    LayOver(value, entry.item, changed);
+    return std::memcmp(changed, own, entry.GetSize()) == 0;
+}
+
 bool ParamTable::HasValuesOf(const ParamTable &other) const {
-    if (count_ != other.count_ || attached_ != other.attached_) return false;
+    if (count_ != other.count_) return false;
+    const std::byte *values = GetShownBlock(), *others = other.GetShownBlock();
     for (int32_t position = 0; position < count_; ++position) {
         const ParamSchema::Entry &own = schema_->entries[position];
         const int32_t found = other.schema_ == schema_ ? position : other.Find(own.item.name);
         if (found < 0) return false;
         const ParamSchema::Entry &entry = other.schema_->entries[found];
         const bool isSame = own.item.type == entry.item.type && own.GetSize() == entry.GetSize() &&
-                            std::memcmp(values_ + own.offset, other.values_ + entry.offset, own.GetSize()) == 0;
+                            std::memcmp(values + own.offset, others + entry.offset, own.GetSize()) == 0;
         if (!isSame && own.item.semantic != ShaderSemantic::MaterialSeed) return false;
     }
     return true;

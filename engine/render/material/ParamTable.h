@@ -50,7 +50,9 @@ public:
     // Of one family, with the same bytes and the same attached values. Hot.
     bool IsSameAs(const ParamTable &other) const;
 
-    // The same parameters with the same values, but for the seed, of which each table has its own.
+    // Whether the value would change nothing here. An array or a matrix always does.
+    bool Shows(const RuntimeParamValue &value) const;
+    // The same parameters with the same values to a draw, but for the seed, of which each table has its own.
     bool HasValuesOf(const ParamTable &other) const;
 
     // --- For techniques, which walk the values in every draw.

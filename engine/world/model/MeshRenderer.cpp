@@ -108,6 +108,7 @@ void MeshRenderer::RemoveSegment(MeshSegment &segment) {
     std::erase_if(records, [&](const RenderOrder *record) { return record->segment == &segment; });
     records_.Assign(records);
     NumberSlots();
+    if (HasOwnMaterials()) group_->Change([] {}); // that mesh may have been all that took copies
 }
 
 void MeshRenderer::Clear() {

@@ -88,10 +88,10 @@ void SetSubmeshHitMask(IModel &self, PyObject *submesh, Opt<int> mask) {
     self.SetSubmeshHitMask(index, HitMask(int(mask)));
 }
 
-// A copy that a script has may be changed by it at any time.
+// A script that has changed a model may change the material that it gets at any time, and means this model alone.
 render::IMaterial *GetSubMaterial(IModel &self, PyObject *submesh) {
     const uint32_t index = ResolveSubmeshArg(self, submesh);
-    if (self.GetMaterialGroup().IsCopyEnabled()) self.GetMaterialGroup().EnableCopy();
+    if (self.GetMaterialGroup().IsChanged()) self.GetMaterialGroup().EnableCopy();
     return self.GetSubMaterial(index);
 }
 

@@ -153,6 +153,10 @@ TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
          [&] { Layer(1).Reset(); }},
         {[&] { Layer(2).SetTransparentMode(AlphaTest); }, [&] { Layer(2).SetTransparentMode(Unset); }},
         {[&] { Layer(3).SetAlpha(0.5f); }, [&] { Layer(3).SetAlpha(1); }},
+        // What the file says itself is no difference, either.
+        {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).SetFloat("Gloss", 2); }},
+        {[&] { Layer(0).SetMacro("WIND", "2"), group->RebuildTechniques(); },
+         [&] { Layer(0).SetMacro("WIND", "0"), group->RebuildTechniques(); }},
         {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }},
         {[&] { group->SetDiffuse(0xff102030); }, [&] { group->SetDiffuse(own); }},
         {[&] { group->Change([&] { First().SetPower(7); }); }, [&] { group->Change([&] { First().SetPower(0); }); }},
@@ -277,6 +281,7 @@ TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
 
 TEST_F(MaterialGroupTest, AValueOfAnotherTypeOrCountReplacesTheOne) {
     IMaterialController &layer = Layer(1);
+    group->EnableCopy();
     EXPECT_TRUE(layer.SetTextureByPath("x", "a.png"));
     EXPECT_STREQ(layer.FindParam("x")->GetTexture()->GetName(), "a.png");
     EXPECT_TRUE(layer.SetFloatArray("x", Floats{1}));

@@ -341,7 +341,7 @@ TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
     const std::string path = Save("red", Square(kRed));
     Model &early = Add(path, Cell(0)), &changed = Add(path, Cell(1));
     render::IMaterialController &paint = *changed.GetMaterialGroup().GetController(1);
-    paint.SetFloat("AlphaMtl", 1);
+    paint.SetFloat("AlphaMtl", 0.5f);
     const common::Held<IModel> outside(world.CreateModel(path.c_str()));
     render::IMaterial *original = outside->GetSubMaterial(0);
 
@@ -354,7 +354,7 @@ TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
     paint.Reset();
     EXPECT_EQ(early.GetSubMaterial(0), changed.GetSubMaterial(0));
     EXPECT_EQ(Row(), "www.....");
-    paint.SetFloat("AlphaMtl", 1);
+    paint.SetFloat("AlphaMtl", 0.5f);
 
     scene->SetMacros(std::vector<SceneMacro>{{"KIVO_DEBUG_MODE", "KIVO_DEBUG_MODE_NONE"}});
     EXPECT_EQ(Row(), "rrr.....");

@@ -47,6 +47,32 @@ def dyed(house):
     return lambda: house.all_materials.reset()
 
 
+def dyed_back(house):
+    """What the file says itself is no difference."""
+    materials = house.all_materials
+    materials.set_var("DiffuseMtl", (random.random(), 0.5, 0.5, 1.0))
+    materials.transparent_mode = 2
+
+    def end():
+        materials.set_var("DiffuseMtl", (1.0, 1.0, 1.0, 1.0))
+        materials.transparent_mode = 1
+    return end
+
+
+def its_own(house):
+    """Whoever has changed a model, to whatever, gets materials of this model alone."""
+    house.all_materials.transparent_mode = 1
+    house.get_sub_material(0).set_var("DiffuseMtl", (0.3, 0.3, 1.0, 1.0))
+    return lambda: house.all_materials.reset(True, True)
+
+
+def furnished(house):
+    """With another mesh, for which the same value is a difference."""
+    house.add_mesh("yard/dark.gim")
+    house.all_materials.set_var("DiffuseMtl", (1.0, 1.0, 1.0, 1.0))
+    return lambda: house.remove_mesh("yard/dark.gim")
+
+
 def painted(house):
     house.all_materials.diffuse = 0xff102030
     return lambda: house.all_materials.reset(True, True)
@@ -75,6 +101,7 @@ def thin(house):
 
 
 def lit_otherwise(house):
+    """As it is anyway, without a light that casts shadows."""
     house.all_materials.set_macro("SHADOW_MAP_ENABLE", "FALSE")
     house.all_materials.rebuild_tech()
     return lambda: house.all_materials.reset()
@@ -102,7 +129,7 @@ def enchanted(house):
     return lambda: spell.valid and spell.destroy()
 
 
-CHANGES = dyed, painted, in_hand, ghostly, thin, lit_otherwise, shadowed, hidden, outlined, enchanted
+CHANGES = dyed, dyed_back, its_own, furnished, painted, in_hand, ghostly, thin, lit_otherwise, shadowed, hidden, outlined, enchanted
 
 
 def measure():
