@@ -10,7 +10,7 @@ class ParamValue;
 enum class ShaderSemantic : int32_t;
 
 // One layer of overrides over all materials of a group. Where two layers override the same thing the higher one wins;
-// their alpha factors multiply. The first override gives the group materials of its own, so nobody else is touched.
+// their alpha factors multiply. An override that shows gives the group materials of its own, so nobody else is touched.
 // Lives as long as its group; main thread only.
 class IMaterialController {
 public:

@@ -87,8 +87,7 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
                           std::string(50, 'n') + "'/>");
     EXPECT_THAT(xml::ListSlips(document),
                 ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.FxStartTime cannot be \"1e99\"",
-                            "FxGroup.PosOffset cannot be \"1,2\"",
-                            "FxGroup.RenderOrder cannot be \"x\""));
+                            "FxGroup.PosOffset cannot be \"1,2\"", "FxGroup.RenderOrder cannot be \"x\""));
     EXPECT_TRUE(group.mode2d && group.canMergeRender && group.endLessPlay && !group.loop);
     EXPECT_EQ(std::tuple(group.lifeSpan, group.startTime, group.renderOrder, group.displayPercent),
               std::tuple(0, 0, 0, 1));
