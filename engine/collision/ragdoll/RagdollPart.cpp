@@ -10,9 +10,9 @@ namespace kivo::collision {
 namespace {
 
 constexpr float kRestTime = 1; // seconds
-// How far a part at rest may go between two samples, by its radius. What lies creeps and trembles for long. What hangs
-// is as slow twice in each period, where it is highest.
-constexpr float kLooseTravel = 0.05f, kHeldTravel = 0.01f;
+// How far a part may get in that time, by its radius, and be at rest. What lies trembles to and fro for long. What
+// hangs is slow twice in each period, where it is highest.
+constexpr float kLooseTravel = 0.3f, kHeldTravel = 0.02f;
 
 } // namespace
 
@@ -35,8 +35,9 @@ bool RagdollPart::Resize(float scale) {
     if (!shape) return false;
     shape_ = std::move(shape);
     setCollisionShape(shape_.get());
-    btVector3 center;
+    btVector3 center, low;
     shape_->getBoundingSphere(center, radius_);
+    shape_->getAabb(btTransform::getIdentity(), low, half_);
     StopAtThinWalls(*this, *shape_);
     const float mass = LimitMass(record_.mass);
     btVector3 inertia;
@@ -75,12 +76,14 @@ void RagdollPart::CheckRest(bool isSampled) {
     if (isSampled) {
         const btTransform &pose = getWorldTransform();
         // Squared: of its centre and, by turning, of its surface.
-        float travel = pose.getOrigin().distance2(lastPose_.getOrigin());
+        float travel = pose.getOrigin().distance2(restPose_.getOrigin());
         for (int i = 0; i < 3; ++i)
-            travel += radius_ * radius_ / 2 * pose.getBasis()[i].distance2(lastPose_.getBasis()[i]);
-        lastPose_ = pose;
+            travel += (half_[i] * (pose.getBasis().getColumn(i) - restPose_.getBasis().getColumn(i))).length2();
         const float limit = radius_ * (ragdoll_.IsHeld() ? kHeldTravel : kLooseTravel);
-        if (travel > limit * limit) setDeactivationTime(0);
+        if (travel > limit * limit) {
+            restPose_ = pose;
+            setDeactivationTime(0);
+        }
     }
     setActivationState(getDeactivationTime() > kRestTime ? WANTS_DEACTIVATION : ACTIVE_TAG);
 }

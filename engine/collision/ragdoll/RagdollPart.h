@@ -54,7 +54,7 @@ public:
     // After each substep; a few times a second it is also seen how far it has come. Hot.
     void CheckRest(bool isSampled);
     // It has been moved, and that is no unrest.
-    void MoveRest(const btVector3 &step) { lastPose_.getOrigin() += step; }
+    void MoveRest(const btVector3 &step) { restPose_.getOrigin() += step; }
 
 private:
     ColUserData userData_;
@@ -63,7 +63,8 @@ private:
     btTransform offset_, inverseOffset_;
     Vector3 frameScale_ = {1, 1, 1};
     uint8_t bone_;
-    btTransform lastPose_ = btTransform::getIdentity(); // of the last sample
+    btTransform restPose_ = btTransform::getIdentity(); // near which it has been since it was last seen to move
+    btVector3 half_;                                    // of its box, in its own frame
     float radius_ = 0;
     std::unique_ptr<btConvexShape> shape_;
     BodyRecord record_;

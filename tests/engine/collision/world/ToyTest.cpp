@@ -140,6 +140,39 @@ TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
     EXPECT_GT(PlaceOf(figure, 1).x, before + 0.2f) << "at rest again, it is blown away";
 }
 
+// Their joints and the ground never quite agree.
+TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
+    AddGround(0);
+    Toy man;
+    man.AddBody("Box", {0.18f, 0.13f, 0.09f}, {});
+    for (const float side : {-0.1f, 0.1f}) {
+        const int hip = 0, thigh = int(man.places.size());
+        man.AddBody("Capsule", {0.07f, 0.3f, 0}, {side, -0.35f, 0})
+            .AddBody("Capsule", {0.06f, 0.3f, 0}, {side, -0.8f, 0});
+        const XmlAttributes narrow = {{"Limit", Floats{0.3f, 0.8f, 0.8f}}};
+        man.AddJoint("ConeConstraint", hip, thigh, {side, -0.13f, 0}, narrow);
+        man.AddJoint("ConeConstraint", thigh, thigh + 1, {side, -0.57f, 0}, narrow);
+    }
+    std::vector<ModelSkeletal *> men;
+    for (int i = 0; i < 50; ++i) {
+        men.push_back(&AddToy(man, {3.f * float(i), 1.2f, 0}));
+        IRagdoll::Of(*men.back())->ApplyImpulse({float(i % 7 - 3) * 10, float(i % 3) * 10, float(i % 5 - 2) * 10});
+    }
+    Pass(8);
+    const auto places = [&] {
+        std::vector<Vector3> found;
+        for (ModelSkeletal *each : men)
+            for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PlaceOf(*each, bone));
+        return found;
+    };
+    const std::vector<Vector3> before = places();
+    Pass(1);
+    const std::vector<Vector3> after = places();
+    int moving = 0;
+    for (size_t i = 0; i < before.size(); ++i) moving += !(before[i] == after[i]);
+    EXPECT_LT(moving, 10);
+}
+
 TEST_P(Toys, ABalloonStaysLight) {
     ModelSkeletal &balloon = *ModelSkeletal::Of(&Add(Toy().AddBody("Sphere", {1, 0, 0}, {}).file, {}));
     IRagdoll::Of(balloon)->SetGravityScale(0);
