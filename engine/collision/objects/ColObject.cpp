@@ -184,10 +184,10 @@ void ColObject::SetKind(float mass, int flags) {
         state_.pose = getWorldTransform(); // as its last substep has left it
         setInterpolationWorldTransform(state_.pose);
         way_ = turn_ = {};
-        if (isStaticOrKinematicObject())
-            SetVelocities({0, 0, 0}, {0, 0, 0});
-        else
+        if (MovesByItself())
             SetVelocities(getLinearVelocity(), getAngularVelocity()); // the hand's, which has thrown it
+        else
+            SetVelocities({0, 0, 0}, {0, 0, 0});
     }
     if (world && isAnother) {
         world->addRigidBody(this);
@@ -208,7 +208,7 @@ void ColObject::SetVelocities(const btVector3 &linear, const btVector3 &angular)
 
 void ColObject::SetLinearVelocity(const Vector3 &velocity) {
     JoinStep();
-    if (!IsWithinLimits(velocity) || isStaticOrKinematicObject()) return;
+    if (!IsWithinLimits(velocity) || !MovesByItself()) return;
     SetVelocities(ToPhysics(velocity), getAngularVelocity());
     activate();
 }
@@ -220,7 +220,7 @@ Vector3 ColObject::GetLinearVelocity() const {
 
 void ColObject::SetAngularVelocity(const Vector3 &velocity) {
     JoinStep();
-    if (!IsWithinLimits(velocity) || isStaticOrKinematicObject()) return;
+    if (!IsWithinLimits(velocity) || !MovesByItself()) return;
     SetVelocities(getLinearVelocity(), TurnToPhysics(velocity));
     activate();
 }
@@ -240,11 +240,15 @@ bool ColObject::Journey::GoesOn(float speed, float seconds) {
 }
 
 void ColObject::Travel(float seconds) {
+    const btMatrix3x3 before = getInterpolationWorldTransform().getBasis();
     saveKinematicState(seconds);
-    const bool goesOn = way_.GoesOn(getLinearVelocity().length(), seconds);
-    const bool turnsOn = turn_.GoesOn(getAngularVelocity().length(), seconds);
-    SetVelocities(goesOn ? getLinearVelocity() : btVector3(0, 0, 0),
-                  turnsOn ? getAngularVelocity() : btVector3(0, 0, 0));
+    btVector3 linear = getLinearVelocity(), angular = getAngularVelocity();
+    if (before == getWorldTransform().getBasis()) angular.setZero(); // by rounding, Bullet finds a slow turn
+    if (!way_.GoesOn(linear.length(), seconds)) linear.setZero();
+    if (!turn_.GoesOn(angular.length(), seconds)) angular.setZero();
+    SetVelocities(linear, angular);
+    // Whatever touches one that is awake never rests.
+    forceActivationState(linear.isZero() && angular.isZero() ? ISLAND_SLEEPING : DISABLE_DEACTIVATION);
 }
 
 } // namespace kivo::collision

@@ -98,6 +98,7 @@ private:
         float speed_ = 0, pause_ = 0;
     };
 
+    bool MovesByItself() const { return mass_ > 0 && !isStaticOrKinematicObject(); }
     void Place(const btTransform &pose);
     void MeetAnew(auto change);
     void SetKind(float mass, int flags);

@@ -58,6 +58,32 @@ TEST_F(Hands, WhatIsHeldBearsAnyLoad) {
     }
 }
 
+TEST_F(Hands, WhatLiesOnAStillHandRests) {
+    Matrix3 askew;
+    askew.MakeAxisAngle({0, 1, 0}, 0.7f);
+    IColObject &table = Add(system.CreateBox({5, 0.2f, 5}), {});
+    table.SetRotation(askew);
+    table.SetFlags(ColFlag::kKinematic);
+    auto &load = static_cast<ColObject &>(AddBox({3, 1.2f, 0}, 1));
+    Run(300);
+    EXPECT_FALSE(load.isActive());
+    EXPECT_THAT(load.GetPosition(), IsNear({3, 1.2f, 0}, 0.05f));
+    for (int i = 0; i < 60; ++i) table.SetPosition(table.GetPosition() + Vector3{0.01f, 0.02f, 0}), Run(1);
+    EXPECT_THAT(load.GetPosition(), IsNear({3.6f, 2.4f, 0}, 0.2f));
+}
+
+TEST_F(Hands, WhatHasNoMassStaysWhereItIsLeft) {
+    IColObject &body = AddBox({});
+    body.SetFlags(ColFlag::kKinematic);
+    for (int i = 0; i < 10; ++i) body.SetPosition(body.GetPosition() + Vector3{0.1f, 0, 0}), Run(1);
+    const Vector3 place = body.GetPosition();
+    body.SetFlags(0);
+    body.SetLinearVelocity({1, 0, 0});
+    body.SetAngularVelocity({1, 0, 0});
+    Run(30);
+    EXPECT_EQ(body.GetPosition(), place);
+}
+
 TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
     IColObject &door = AddBox({}), &load = AddBox({0, 2, 0}, 1);
     Run(300);
