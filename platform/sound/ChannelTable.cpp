@@ -52,6 +52,8 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.isHeld = IsHeld(playback);
     slot.frame = JoinFrame();
     slot.pace = {};
+    slot.isRunning = false;
+    slot.place = 0;
     ++busyCount_;
     if (slot.source) Begin(slot);
 
@@ -140,6 +142,7 @@ void ChannelTable::ApplyLevels(Slot &slot) {
         slot.isHeld = isHeld;
         slot.frame = JoinFrame();
     }
+    if (playback.pitch != slot.pitch) JoinFrame();
     if (!slot.source) return;
     float gain = playback.isMute ? 0 : Bound(playback.volume, 0, 1);
     for (const ChannelGroup *group = playback.group; group; group = group->parent_)
@@ -178,6 +181,7 @@ void ChannelTable::EndFrame() {
 void ChannelTable::CloseFrame() {
     ++frame_;
     isFrameOpen_ = false;
+    for (Slot &slot : slots_) slot.pitch = slot.playback.pitch;
 }
 
 // A stream that cannot be read has nothing to wait for.
@@ -197,10 +201,15 @@ void ChannelTable::Settle() {
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source || slot.frame == frame_) continue;
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
-        if (slot.isHeld && state == AL_PLAYING) alSourcePause(slot.source);
+        if (slot.isHeld) {
+            if (state == AL_PLAYING) alSourcePause(slot.source);
+            slot.isRunning = false;
+        }
         if (slot.isHeld || (state != AL_INITIAL && state != AL_PAUSED)) continue;
         if (slot.frame != asked) isReady = IsReady(asked = slot.frame);
-        if (isReady) alSourcePlay(slot.source);
+        if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.place))) continue;
+        alSourcePlay(slot.source);
+        slot.isRunning = true;
     }
 }
 
@@ -209,9 +218,14 @@ void ChannelTable::KeepPace() {
     const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source) continue;
-        if (!slot.pace.IsExact() && GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING) slot.pace.Advance(passed);
+        if (slot.isRunning && GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING) {
+            slot.pace.Advance(passed);
+            if (slot.stream) slot.place = slot.stream->GetPlace(slot.source);
+        } else if (slot.isRunning) {
+            slot.place += double(passed) * slot.pace.GetSpeed();
+        }
         const double ratio = double(slot.sound->rate) / Mixer::kRate;
-        if (slot.pace.Aim(ratio * Bound(slot.playback.pitch, kLowestPitch, kHighestPitch)))
+        if (slot.pace.Aim(ratio * Bound(slot.pitch, kLowestPitch, kHighestPitch)))
             alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));
     }
 }

@@ -18,8 +18,8 @@ class Stream;
 // held while a file is read, and the audio thread never takes it. A channel's end is noticed by whoever asks next.
 // Until the mixer has started, a channel only remembers what it is to play, and how.
 //
-// What is started, held and let go within one frame of the game happens at one sample: it waits for the frame's end,
-// and then for the streams among it to have something to play.
+// What is started, held, let go and changed in pitch within one frame of the game happens at one sample: it waits for
+// the frame's end, and what starts then also for the streams among it to have something to play.
 class ChannelTable {
 public:
     struct Slot {
@@ -31,7 +31,10 @@ public:
         Playback playback;
         bool isHeld = false;
         uint64_t frame = 0; // the one in which it was last started, held or let go
+        float pitch = 1;    // as the last frame has left it
         Pace pace;
+        bool isRunning = false; // also while its stream has run dry
+        double place = 0;       // of a stream, where it is to be by now
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer) : files_(files), mixer_(mixer), slots_(count) {}
@@ -46,7 +49,7 @@ public:
     // Whether one is free, or plays something that is no more important.
     bool HasChannelFor(int priority);
     int CountPlaying();
-    // Cheap when nothing has been started, held or let go.
+    // Cheap when none of that has happened.
     void EndFrame();
     int GetCount() const { return int(slots_.size()); }
     void StopGroup(const ChannelGroup &group);

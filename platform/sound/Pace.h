@@ -14,7 +14,6 @@ class Pace {
 public:
     static constexpr int kFinest = 4096; // steps in a sample
 
-    bool IsExact() const { return step_ == speed_; }
     // So many frames have been mixed since the last call.
     void Advance(uint64_t frames) { lead_ += double(frames) * (step_ - speed_); }
     // In samples of the sound for each of the mixer's. True when the mixer is to be told a new step.
@@ -24,6 +23,7 @@ public:
         return step_ != before;
     }
     double GetStep() const { return step_ / kFinest; }
+    double GetSpeed() const { return speed_ / kFinest; }
 
 private:
     double speed_ = 0, step_ = 0, lead_ = 0; // in those steps

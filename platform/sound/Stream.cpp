@@ -9,7 +9,7 @@ bool Stream::Reclaim(uint32_t source) {
     if (GetSourceInt(source, AL_SOURCE_STATE) == AL_STOPPED) {
         alSourceRewind(source);
         alSourcei(source, AL_BUFFER, 0);
-        queued_ = 0;
+        Drop(queued_);
     }
     DropPlayed(source);
     return !isExhausted_ && queued_ < kBlockCount;
@@ -19,8 +19,37 @@ void Stream::DropPlayed(uint32_t source) {
     std::array<ALuint, kBlockCount> played;
     const ALint count = GetSourceInt(source, AL_BUFFERS_PROCESSED);
     alSourceUnqueueBuffers(source, count, played.data());
-    first_ = (first_ + count) % kBlockCount;
-    queued_ -= count;
+    Drop(count);
+}
+
+void Stream::Drop(size_t count) {
+    for (; count > 0; --count, --queued_) {
+        droppedFrames_ += GetQueued(0).frames;
+        first_ = (first_ + 1) % kBlockCount;
+    }
+}
+
+// Blocks that wait cannot be taken back one by one.
+void Stream::LayAnew(uint32_t source) {
+    alSourceRewind(source);
+    alSourcei(source, AL_BUFFER, 0);
+    for (size_t i = 0; i < queued_; ++i) {
+        const ALuint id = GetQueued(i).samples.GetId();
+        alSourceQueueBuffers(source, 1, &id);
+    }
+}
+
+double Stream::GetPlace(uint32_t source) const {
+    return double(droppedFrames_) + GetSourceInt(source, AL_SAMPLE_OFFSET);
+}
+
+bool Stream::GoTo(uint32_t source, double place) {
+    const size_t had = queued_;
+    while (queued_ > 0 && place >= double(droppedFrames_ + GetQueued(0).frames)) Drop(1);
+    if (queued_ < had) LayAnew(source);
+    if (isExhausted_ ? queued_ == 0 : queued_ < kBlockCount / 2) return false; // or a slow file would never catch up
+    alSourcei(source, AL_SAMPLE_OFFSET, ALint(std::max(place - double(droppedFrames_), 0.0)));
+    return true;
 }
 
 // A block never holds two rounds, so that a loop can end between any two.
@@ -36,9 +65,10 @@ void Stream::Decode() {
 void Stream::Queue(uint32_t source) {
     if (!Reclaim(source)) return;
     if (decodedCount_ > 0) {
-        SampleBuffer &samples = GetQueued(queued_++).samples;
-        samples.Fill({decoded_.data(), decodedCount_}, decoder_.GetMixedChannels(), decoder_.GetFormat().rate);
-        const ALuint id = samples.GetId();
+        Block &block = GetQueued(queued_++);
+        block.frames = decodedCount_ / decoder_.GetMixedChannels();
+        block.samples.Fill({decoded_.data(), decodedCount_}, decoder_.GetMixedChannels(), decoder_.GetFormat().rate);
+        const ALuint id = block.samples.GetId();
         alSourceQueueBuffers(source, 1, &id);
     }
     if (queued_ > 0) GetQueued(queued_ - 1).endsRound = decodedEndsRound_;
@@ -54,16 +84,12 @@ void Stream::EndWithRound(uint32_t source) {
     isExhausted_ = true;
     if (++kept == queued_) return;
 
-    // Blocks that wait cannot be taken back one by one: the queue is laid anew, and goes on where it was.
+    // The queue goes on where it was.
     const bool isPlaying = GetSourceInt(source, AL_SOURCE_STATE) == AL_PLAYING;
     alSourcePause(source);
     const ALint offset = GetSourceInt(source, AL_SAMPLE_OFFSET);
-    alSourceRewind(source);
-    alSourcei(source, AL_BUFFER, 0);
-    for (queued_ = 0; queued_ < kept; ++queued_) {
-        const ALuint id = GetQueued(queued_).samples.GetId();
-        alSourceQueueBuffers(source, 1, &id);
-    }
+    queued_ = kept;
+    LayAnew(source);
     alSourcei(source, AL_SAMPLE_OFFSET, offset);
     if (isPlaying) alSourcePlay(source);
 }

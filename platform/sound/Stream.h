@@ -24,6 +24,11 @@ public:
     // No more rounds after the one that is being heard. While the mixer is held, or a block of it is lost.
     void EndWithRound(uint32_t source);
 
+    // In frames since the start, through all rounds. GetPlace is for a source that plays.
+    double GetPlace(uint32_t source) const;
+    // Before the source is played: what lies before that place is left out. False while it is still to be decoded.
+    bool GoTo(uint32_t source, double place);
+
     bool IsEmpty() const { return queued_ == 0; }
     // Enough to begin with: a start on one block would run dry at the feeder's first delay.
     bool IsPrimed() const { return queued_ == kBlockCount || (isExhausted_ && queued_ > 0); }
@@ -32,10 +37,13 @@ public:
 private:
     struct Block {
         SampleBuffer samples;
+        size_t frames = 0;
         bool endsRound = false;
     };
     Block &GetQueued(size_t index) { return blocks_[(first_ + index) % kBlockCount]; }
     void DropPlayed(uint32_t source);
+    void Drop(size_t count);
+    void LayAnew(uint32_t source);
 
     // The feeder's.
     Decoder decoder_;
@@ -45,6 +53,7 @@ private:
 
     std::array<Block, kBlockCount> blocks_; // a ring
     size_t first_ = 0, queued_ = 0;
+    uint64_t droppedFrames_ = 0; // those before the queue
     bool isLooped_, isExhausted_ = false;
 };
 

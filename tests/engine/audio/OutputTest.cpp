@@ -154,10 +154,12 @@ TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
     folder.Write("ramps.wav", file.Bytes());
     PlayToItsEnd("ramps.wav", kSoundStream);
     audio.Release();
-    // On a busy machine the device may run ahead of the stream. That is a pause then, and nothing is lost.
-    std::vector<int16_t> heard = Heard::FromBytes(folder.Read("heard.raw")).samples;
-    std::erase(heard, 0);
-    EXPECT_TRUE(heard == file.samples);
+    // On a busy machine the device may run ahead of the stream, which then is silent for a while and stays in time.
+    const Heard heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed();
+    ASSERT_LE(heard.samples.size(), file.samples.size());
+    EXPECT_GT(heard.Seconds(), 0.7);
+    for (size_t i = 0; i < heard.samples.size(); ++i)
+        ASSERT_TRUE(heard.samples[i] == 0 || heard.samples[i] == file.samples[i]) << "sample " << i;
 }
 
 TEST_F(OutputTest, ADeviceThatTakesLongHoldsUpNobody) {

@@ -1,0 +1,85 @@
+// The channels with a mixer that only the test moves on.
+
+#include "platform/sound/ChannelTable.h"
+#include "engine/audio/FileRecords.h"
+#include "platform/sound/Mixer.h"
+#include "tests/support/audio/AudioFixture.h"
+
+namespace kivo::audio {
+namespace {
+
+using namespace platform::sound;
+using tests::Heard;
+using tests::WavFile;
+
+class ChannelTableTest : public testing::Test, public tests::AudioGround {
+protected:
+    // On the right the two loops cancel out while they are in step; the left tells that they are heard.
+    ChannelTableTest() {
+        EXPECT_TRUE(mixer.Open() && mixer.Start(2));
+        table.Open(0);
+        for (const int sign : {1, -1}) {
+            std::minstd_rand random;
+            const auto wave = [&](double, int side) { return side ? sign * double(random() % 5000) / 32768 : 0.03; };
+            folder.Write(sign > 0 ? "noise.wav" : "inverse.wav", WavFile::Of(0.9, wave, 2).Bytes());
+        }
+    }
+    Channel Play(const char *path, float longestKept) {
+        SoundPtr sound;
+        Channel channel;
+        EXPECT_EQ(LoadSound(kFileCallbacks, {path}, {.isLooped = true, .longestKept = longestKept}, sound), Result::Ok);
+        EXPECT_EQ(table.Play(sound, {}, channel), Result::Ok);
+        return channel;
+    }
+    Heard Hear(int blocks, bool keepsUp = true) {
+        Heard heard;
+        std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> block;
+        for (; blocks > 0; --blocks) {
+            if (keepsUp) table.KeepUp();
+            mixer.Render(block);
+            heard.samples.insert(heard.samples.end(), block.begin(), block.end());
+        }
+        return heard;
+    }
+    void ExpectInStep(const Heard &heard) {
+        EXPECT_GT(heard.Left(), 0.05);
+        EXPECT_EQ(heard.Right(), 0);
+    }
+
+    Mixer mixer;
+    ChannelTable table{2, kFileCallbacks, mixer};
+};
+
+TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
+    Play("noise.wav", 0);
+    Play("inverse.wav", INFINITY);
+    table.EndFrame();
+    for (const int stall : {75, 100, 300}) { // the queue lasts for 64 blocks; a round for 84
+        ExpectInStep(Hear(50));
+        EXPECT_GT(Hear(stall, false).Right(), 0.1);
+        Hear(1);
+    }
+    ExpectInStep(Hear(50));
+}
+
+TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
+    using namespace std::chrono;
+    Channel noise, inverse;
+    Heard between;
+    for (steady_clock::time_point start; steady_clock::now() - start > 90ms;) { // a long frame ends early
+        noise = Play("noise.wav", INFINITY);
+        inverse = Play("inverse.wav", INFINITY);
+        table.EndFrame();
+        Hear(1);
+        start = steady_clock::now();
+        noise.SetPitch(0.5);
+        between = Hear(2);
+    }
+    ExpectInStep(between);
+    inverse.SetPitch(0.5);
+    table.EndFrame();
+    ExpectInStep(Hear(5));
+}
+
+} // namespace
+} // namespace kivo::audio
