@@ -6,8 +6,9 @@
 namespace platform::sound {
 
 static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
-// A game that starts a song and then loads for seconds has it heard meanwhile.
-static constexpr std::chrono::milliseconds kLongestWait(100);
+// A game that starts a song and then loads for seconds has it heard meanwhile: once nothing has joined its frame for a
+// while, and in any case after the second time.
+static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300);
 
 void ChannelTable::Open(uint32_t reverb) {
     std::lock_guard lock(mutex_);
@@ -167,7 +168,7 @@ bool ChannelTable::IsHeld(const Playback &playback) {
 
 uint64_t ChannelTable::JoinFrame() {
     lastJoined_ = std::chrono::steady_clock::now();
-    isFrameOpen_ = true;
+    if (!std::exchange(isFrameOpen_, true)) firstJoined_ = lastJoined_;
     return frame_;
 }
 
@@ -265,7 +266,8 @@ void ChannelTable::OnRendered() {
 // A block for each stream in turn, so that a new one starves no other.
 void ChannelTable::KeepUp(std::stop_token stop) {
     std::unique_lock lock(mutex_);
-    if (isFrameOpen_ && std::chrono::steady_clock::now() - lastJoined_ > kLongestWait) CloseFrame();
+    const auto now = std::chrono::steady_clock::now();
+    if (isFrameOpen_ && (now - lastJoined_ > kLongestPause || now - firstJoined_ > kLongestWait)) CloseFrame();
     for (bool hasFed = true; hasFed && !stop.stop_requested();) {
         Settle();
         hasFed = false;

@@ -107,7 +107,7 @@ private:
 
     uint64_t frame_ = 1;
     bool isFrameOpen_ = false; // something waits for its end
-    std::chrono::steady_clock::time_point lastJoined_;
+    std::chrono::steady_clock::time_point firstJoined_, lastJoined_;
     uint64_t pacedFrames_ = 0; // the mixer's
 
     std::atomic<int> busyCount_ = 0;

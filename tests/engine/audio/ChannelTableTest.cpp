@@ -5,6 +5,8 @@
 #include "platform/sound/Mixer.h"
 #include "tests/support/audio/AudioFixture.h"
 
+#include <thread>
+
 namespace kivo::audio {
 namespace {
 
@@ -79,6 +81,17 @@ TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
     inverse.SetPitch(0.5);
     table.EndFrame();
     ExpectInStep(Hear(5));
+}
+
+TEST_F(ChannelTableTest, AFrameWithoutAnEndIsHeard) {
+    const auto start = std::chrono::steady_clock::now();
+    double level = 0;
+    while (level == 0 && std::chrono::steady_clock::now() - start < std::chrono::seconds(5)) {
+        Play("noise.wav", INFINITY);
+        level = Hear(1).Left();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_GT(level, 0);
 }
 
 } // namespace
