@@ -230,13 +230,15 @@ Vector3 ColObject::GetAngularVelocity() const {
     return TurnToWorld(getAngularVelocity());
 }
 
-bool ColObject::Journey::GoesOn(float speed, float seconds) {
-    if (speed == 0) {
-        if ((pause_ += seconds) > kLongestPause) speed_ = 0;
+// One that is put twice in a row, as by a character who gets up elsewhere, goes on in no direction.
+bool ColObject::Journey::GoesOn(const btVector3 &velocity, float seconds) {
+    if (velocity.isZero()) {
+        if ((pause_ += seconds) > kLongestPause) velocity_.setZero();
         return true;
     }
     pause_ = 0;
-    return speed <= kMostAcceleration * std::exchange(speed_, speed);
+    const btVector3 last = std::exchange(velocity_, velocity);
+    return velocity.dot(last) > 0 && velocity.length() <= kMostAcceleration * last.length();
 }
 
 void ColObject::Travel(float seconds) {
@@ -244,8 +246,8 @@ void ColObject::Travel(float seconds) {
     saveKinematicState(seconds);
     btVector3 linear = getLinearVelocity(), angular = getAngularVelocity();
     if (before == getWorldTransform().getBasis()) angular.setZero(); // by rounding, Bullet finds a slow turn
-    if (!way_.GoesOn(linear.length(), seconds)) linear.setZero();
-    if (!turn_.GoesOn(angular.length(), seconds)) angular.setZero();
+    if (!way_.GoesOn(linear, seconds)) linear.setZero();
+    if (!turn_.GoesOn(angular, seconds)) angular.setZero();
     SetVelocities(linear, angular);
     // Whatever touches one that is awake never rests.
     forceActivationState(linear.isZero() && angular.isZero() ? ISLAND_SLEEPING : DISABLE_DEACTIVATION);

@@ -91,11 +91,12 @@ private:
     // Tells a way, on which a script moves it step by step, from a place where it has been put.
     class Journey {
     public:
-        // With its speed since the last substeps. False when it has been put here.
-        bool GoesOn(float speed, float seconds);
+        // With its velocity since the last substeps. False when it has been put here.
+        bool GoesOn(const btVector3 &velocity, float seconds);
 
     private:
-        float speed_ = 0, pause_ = 0;
+        btVector3 velocity_ = {0, 0, 0};
+        float pause_ = 0;
     };
 
     bool MovesByItself() const { return mass_ > 0 && !isStaticOrKinematicObject(); }

@@ -137,6 +137,15 @@ TEST_F(Hands, WhatIsPutSomewhereThrowsNobody) {
             scene->RemoveColObject(&load);
         }
 
+    // There and back in the next frame, as the hand of one who gets up elsewhere.
+    const IColObject &crate = AddBox({20, 1, 0}, 1);
+    IColObject &hand = AddBox({10, 1, 0});
+    hand.SetFlags(ColFlag::kKinematic);
+    Run(10);
+    for (const float x : {28.f, 21.8f}) hand.SetPosition({x, 1, 0}), Run(1);
+    Run(60);
+    EXPECT_THAT(crate.GetPosition(), IsNear({19.8f, 1, 0}, 0.3f));
+
     IColObject &held = AddBox({0, 5, 0}, 1);
     held.SetFlags(ColFlag::kKinematic);
     Run(10);
