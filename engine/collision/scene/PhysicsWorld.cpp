@@ -47,7 +47,9 @@ void PhysicsWorld::WakeAround(btRigidBody &body) {
     btVector3 min, max;
     body.getAabb(min, max);
     const btVector3 reach = btVector3(1, 1, 1) * gContactBreakingThreshold;
-    ForEachInBox(*this, min - reach, max + reach, Wake);
+    ForEachInBox(*this, min - reach, max + reach, [&](btCollisionObject &object) {
+        if (!Carries(object, body)) Wake(object); // or the trembling of one who lies would keep him awake
+    });
 }
 
 void PhysicsWorld::OnPlaced(btRigidBody &body) {
