@@ -3,6 +3,7 @@
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/node/Node.h"
+#include "uikit/shader/GLProgramState.h"
 
 namespace cocos2d {
 
@@ -37,13 +38,16 @@ bool StencilCommands::isLayerFree(const IRenderer &renderer) {
     return false;
 }
 
-StencilCommands::StencilCommands() {
+StencilCommands::StencilCommands()
+    : _clearState(GLProgramState::getOrCreateWithGLProgramName(GLProgram::SHADER_NAME_POSITION_COLOR_NO_MVP)) {
     _clearQuad.setColor(Color4B::WHITE);
     _beforeVisitCmd.func = [this] { onBeforeVisit(); };
     _afterClearStencilCmd.func = [this] { writeLayer(!_inverted); };
     _afterDrawStencilCmd.func = [this] { onAfterDrawStencil(); };
     _afterVisitCmd.func = [this] { getStates().setStencilState(&_savedStencilState); };
 }
+
+StencilCommands::~StencilCommands() = default;
 
 void StencilCommands::beginStencil(IRenderer &renderer, const Node &owner, bool inverted) {
     _layerBit = 1u << ++s_layer;
@@ -57,8 +61,7 @@ void StencilCommands::beginStencil(IRenderer &renderer, const Node &owner, bool 
 
     // The whole window, not its visible part: all of it reaches the frame.
     _clearQuad.setCorners({Vec2::ZERO, Director::getInstance()->getWinSize()});
-    _clearQuadCommand.init(order, nullptr, owner.getGLProgramState(), BlendFunc::DISABLE, &_clearQuad, 1,
-                           Mat4::IDENTITY);
+    _clearQuadCommand.init(order, nullptr, _clearState, BlendFunc::DISABLE, &_clearQuad, 1, Mat4::IDENTITY);
     renderer.addCommand(&_beforeVisitCmd);
     renderer.addCommand(&_clearQuadCommand);
     renderer.addCommand(&_afterClearStencilCmd);

@@ -51,8 +51,9 @@ public:
     static bool isLayerFree(const IRenderer &renderer);
 
     StencilCommands();
+    ~StencilCommands();
 
-    // The layer is cleared with the owner's program state, and at its global order.
+    // At the owner's global order.
     void beginStencil(IRenderer &renderer, const Node &owner, bool inverted);
     void beginContents(IRenderer &renderer) { renderer.addCommand(&_afterDrawStencilCmd); }
     void end(IRenderer &renderer);
@@ -64,6 +65,7 @@ private:
 
     static inline int s_layer = -1; // of the innermost clip that is being visited
 
+    const RefPtr<GLProgramState> _clearState; // no program of a game's, which may discard
     uint32_t _layerBit = 0;
     bool _inverted = false;
     hal::DepthState _savedDepthState;

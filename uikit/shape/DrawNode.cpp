@@ -8,6 +8,7 @@
 #include <numbers>
 
 // The program of the shapes draws only where the texture coordinates are no longer than 1: that rounds dots and ends.
+// One for pictures gets a disc as its texture, which does the same.
 
 namespace cocos2d {
 
@@ -29,6 +30,22 @@ std::vector<Vec2> traceCircle(const Vec2 &center, float radius, float angle, uns
         const float turn = angle + (t < 1 ? t : 0) * 2 * std::numbers::pi_v<float>;
         return center + Vec2{std::cos(turn) * scale.x, std::sin(turn) * scale.y} * radius;
     });
+}
+
+// White, from the middle to the right and up; it is mirrored for the rest.
+RefPtr<Texture2D> makeDisc() {
+    constexpr int kSide = 128;
+    std::vector<Color4B> texels;
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const Vec2 place{float(i % kSide) + 0.5f, float(i / kSide) + 0.5f};
+        const auto coverage = uint8_t(255 * std::clamp(float(kSide) - place.length() + 0.5f, 0.0f, 1.0f));
+        texels.emplace_back(coverage, coverage, coverage, coverage);
+    }
+    RefPtr disc = makeRef<Texture2D>();
+    disc->initWithData(texels.data(), texels.size() * sizeof texels[0], Texture2D::PixelFormat::RGBA8888, kSide, kSide);
+    disc->setTexParameters(
+        {hal::TextureFilter::BILINEAR, hal::TextureWrap::MIRRORED_REPEAT, hal::TextureWrap::MIRRORED_REPEAT});
+    return disc;
 }
 
 std::array<Vec2, 4> getCorners(const Vec2 &a, const Vec2 &b) { return {a, {b.x, a.y}, b, {a.x, b.y}}; }
@@ -178,6 +195,8 @@ void DrawNode::drawCubicBezier(const Vec2 &origin, const Vec2 &control1, const V
 
 void DrawNode::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
     _drawnTransform = transform;
+    if (!_disc && std::ranges::any_of(_batches, [this](const Batch &batch) { return drawsAsPicture(batch); }))
+        _disc = makeDisc();
     for (Batch &batch : _batches) {
         if (!batch.count) continue;
         batch.command.init(getGlobalZOrder());
@@ -193,27 +212,40 @@ bool DrawNode::drawsAt(const Vec2 &nodePoint) const {
     return false;
 }
 
-// The shapes' program multiplies their colours by the alpha; that of the points takes them as they are.
+// Points need a program that knows their size.
+bool DrawNode::drawsAsPicture(const Batch &batch) const {
+    GLProgram &program = *getGLProgram();
+    program.updateUniformsIfStale();
+    return batch.count && batch.type != hal::PrimitiveType::POINTS && !program.usesModelViewMatrix();
+}
+
+// The shapes' program multiplies their colours by the alpha; those of points and pictures take them as they are.
 std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
     const uint8_t opacity = getDisplayedOpacity();
-    if (opacity == 255) return batch.vertices;
+    const bool isPicture = drawsAsPicture(batch);
+    if (opacity == 255 && !isPicture) return batch.vertices;
     static std::vector<V2F_C4B_T2F> faded;
     faded.assign(batch.vertices.begin(), batch.vertices.begin() + ptrdiff_t(batch.count));
     const uint8_t ofColor = batch.type == hal::PrimitiveType::POINTS ? opacity : 255;
-    for (auto &vertex : faded) vertex.colors = vertex.colors.tinted({ofColor, ofColor, ofColor, opacity});
+    for (auto &vertex : faded) {
+        vertex.colors = vertex.colors.tinted({ofColor, ofColor, ofColor, opacity});
+        if (isPicture) vertex.colors = vertex.colors.premultiplied();
+    }
     return faded;
 }
 
-// A program of the game's own is for what is filled.
+// A program of the game's own is for what is filled, and one for pictures for the lines, too.
 void DrawNode::onDraw(Batch &batch) {
     static const std::string kPointProgram = GLProgram::SHADER_NAME_POSITION_COLOR_TEXASPOINTSIZE;
     static const std::string kLineProgram = GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR;
     if (!batch.count || !batch.stream.upload(fade(batch))) return;
     GLProgramState *state = getGLProgramState();
-    if (batch.type != hal::PrimitiveType::TRIANGLES)
+    if (drawsAsPicture(batch))
+        _disc->getHalTexture()->bind(0);
+    else if (batch.type != hal::PrimitiveType::TRIANGLES)
         state = GLProgramState::getOrCreateWithGLProgramName(batch.type == hal::PrimitiveType::POINTS ? kPointProgram
                                                                                                       : kLineProgram);
-    state->apply(_drawnTransform);
+    VertexStream::useProgram(*state, _drawnTransform);
     GL::blendFunc(_blendFunc);
     batch.stream.draw(batch.type, 0, int(batch.count));
 }

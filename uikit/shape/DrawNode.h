@@ -3,6 +3,7 @@
 #include "uikit/node/Node.h"
 #include "uikit/render/RenderCommand.h"
 #include "uikit/shape/VertexStream.h"
+#include "uikit/texture/Texture2D.h"
 
 #include <array>
 
@@ -76,12 +77,14 @@ private:
     void add(int kind, std::initializer_list<V2F_C4B_T2F> vertices);
     void addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d);
     void addBorder(std::span<const Vec2> corners, float width, const Color4B &color);
+    bool drawsAsPicture(const Batch &batch) const;
     std::span<const V2F_C4B_T2F> fade(const Batch &batch) const; // as opaque as the node
     void onDraw(Batch &batch);
 
     std::array<Batch, 3> _batches;
     BlendFunc _blendFunc = BlendFunc::ALPHA_PREMULTIPLIED;
     Mat4 _drawnTransform;
+    RefPtr<Texture2D> _disc;
 };
 
 } // namespace cocos2d

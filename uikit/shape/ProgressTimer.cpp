@@ -137,7 +137,7 @@ void ProgressTimer::onDraw() {
         alpha->getHalTexture()->bind(1);
         if (state->getSeparateAlphaProgramState()) state = state->getSeparateAlphaProgramState();
     }
-    state->apply(_drawnTransform);
+    VertexStream::useProgram(*state, _drawnTransform);
     GL::blendFunc(_sprite->getBlendFunc());
     if (_type == Type::RADIAL) return _stream.draw(hal::PrimitiveType::TRIANGLES, 0, outline.count);
     for (int first = 0; first < outline.count; first += 4) _stream.draw(hal::PrimitiveType::TRIANGLE_STRIP, first, 4);

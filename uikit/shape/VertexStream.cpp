@@ -2,6 +2,8 @@
 
 #include "uikit/base/Director.h"
 #include "uikit/render/IRenderer.h"
+#include "uikit/shader/GLProgram.h"
+#include "uikit/shader/GLProgramState.h"
 
 namespace cocos2d {
 
@@ -14,6 +16,17 @@ bool VertexStream::upload(std::span<const V2F_C4B_T2F> vertices) {
         _bufferSlots->setVertexBuffer(0, _vertexBuffer);
     }
     return _vertexBuffer && _vertexBuffer->update(0, bytes, vertices.data());
+}
+
+void VertexStream::useProgram(GLProgramState &state, const Mat4 &modelView) {
+    constexpr auto kProjection = MATRIX_STACK_TYPE::MATRIX_STACK_PROJECTION;
+    state.getGLProgram()->updateUniformsIfStale();
+    if (state.getGLProgram()->usesModelViewMatrix()) return state.apply(modelView);
+    Director &director = *Director::getInstance();
+    director.pushMatrix(kProjection);
+    director.multiplyMatrix(kProjection, modelView);
+    state.apply(modelView);
+    director.popMatrix(kProjection);
 }
 
 void VertexStream::draw(hal::PrimitiveType type, int firstVertex, int vertexCount) const {

@@ -26,7 +26,7 @@ struct Layout::Stencil {
 Layout::Layout() {
     setAnchorPoint(Vec2::ZERO);
     Widget::ignoreContentAdaptWithSize(false);
-    setDefaultProgram(GLProgram::SHADER_NAME_POSITION_COLOR); // which clears a layer of the stencil buffer
+    setDefaultProgram(GLProgram::SHADER_NAME_POSITION_COLOR);
 }
 
 Layout::~Layout() = default;
