@@ -52,7 +52,6 @@ void Label::copyProperties(const Node &source) {
     const auto &label = static_cast<const Label &>(source);
     const RichDetail::Pen pen = label._settings.pen; // before the source is laid out for its size
     Node::copyProperties(source);
-    drawWith(nullptr); // the source's own holds the source's colours
     _settings = label._settings;
     _settings.pen = pen;
     setFontAtlas(label._fontAtlas, label._settings.fontKind);

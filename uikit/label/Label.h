@@ -121,7 +121,8 @@ public:
     void addChild(Node *, int, int) override {}
     void setVisible(bool visible) override;
     // A program of the game's own gets the letters, whose alpha is what they cover. One of the kit's for pictures, and
-    // any that a widget hands on, gets the finished text as a picture.
+    // any that a widget hands on, gets the finished text as a picture. One that a label has had by itself brings back
+    // what its text and effects need.
     void setGLProgramState(GLProgramState *state) override;
     void onEnter() override;
     void visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) override;

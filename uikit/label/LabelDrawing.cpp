@@ -19,7 +19,8 @@ bool isOf(GLProgramState *state, const char *key) {
 void Label::setGLProgramState(GLProgramState *state) {
     const bool isForPictures = isOf(state, GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP) ||
                                isOf(state, GLProgram::SHADER_NAME_POSITION_GRAYSCALE);
-    isForPictures ? setProgramStateAsPart(state) : setProgram({state});
+    if (isForPictures) return setProgramStateAsPart(state);
+    setProgram({state && !LabelEffects::isOwnProgram(state->getGLProgram()) ? state : nullptr});
 }
 
 // The plain program for pictures shows a text as it is. One that asks for the text's colour is for letters.
@@ -29,10 +30,8 @@ void Label::setProgramStateAsPart(GLProgramState *state) {
 }
 
 void Label::setProgram(const LabelEffects::CustomProgram &program) {
-    const bool isOwn = !_settings.program.state && program.state && program.state == getGLProgramState();
-    if (program == _settings.program || isOwn) return;
+    if (program == _settings.program) return;
     _settings.program = program;
-    drawWith(nullptr);
     updateStates();
     passProgramStateOn();
 }
@@ -48,7 +47,7 @@ LabelEffects::Letters Label::getLetterKind() const {
 }
 
 void Label::updateStates() {
-    drawWith(_effects.choosePrograms(_settings.effects, getLetterKind(), getGLProgramState(), _settings.program));
+    drawWith(_effects.choosePrograms(_settings.effects, getLetterKind(), _settings.program));
     _statesDirty = true;
 }
 

@@ -11,6 +11,9 @@ namespace cocos2d {
 
 namespace {
 
+constexpr const char *kLetterPrograms[] = {GLProgram::SHADER_NAME_LABEL_NORMAL, GLProgram::SHADER_NAME_LABEL_OUTLINE,
+                                           GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL,
+                                           GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_GLOW};
 constexpr float kGlowReach = 3; // points, for fonts whose letters have no glow of their own
 
 Color4B withoutAlpha(const Color4B &color) { return Color4B(color.toColor3B(), 0); }
@@ -42,7 +45,7 @@ LabelEffects::~LabelEffects() = default;
 
 // --- Programs
 
-RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Letters letters, GLProgramState *present,
+RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Letters letters,
                                                     const CustomProgram &custom) {
     const bool arePictures = letters == Letters::Pictures;
     const Kind kind = arePictures ? Kind::None : settings.kind;
@@ -56,10 +59,17 @@ RefPtr<GLProgramState> LabelEffects::choosePrograms(const Settings &settings, Le
     const bool needsPicture = custom.takesPicture && !(arePictures && settings.kind == Kind::None);
     _pictureState = needsPicture ? custom.state : nullptr;
     _hasCustomState = custom.state && !needsPicture;
-    _textState = _hasCustomState ? custom.state : getStateFor(program, needsPicture ? _textState.get() : present);
+    _ownState = getStateFor(program, _ownState);
+    _textState = _hasCustomState ? custom.state : _ownState;
     _copiesState = kind == Kind::None ? _textState : getStateFor(program, _effectState ? _copiesState.get() : nullptr);
     _effectState = kind == Kind::None ? nullptr : getStateFor(program, _effectState);
     return needsPicture ? _pictureState : _textState;
+}
+
+bool LabelEffects::isOwnProgram(const GLProgram *program) {
+    return std::ranges::any_of(kLetterPrograms, [program](const char *key) {
+        return program == GLProgramCache::getInstance()->getGLProgram(std::string(key) + GLProgram::SUFFIX_NO_MV);
+    });
 }
 
 void LabelEffects::setColors(const Settings &settings, const Color4B &text, uint8_t opacity) {

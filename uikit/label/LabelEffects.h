@@ -6,6 +6,7 @@
 
 namespace cocos2d {
 
+class GLProgram;
 class Node;
 class RenderTexture;
 
@@ -37,10 +38,10 @@ public:
 
     // --- Programs
 
-    // Answers the state that the label shows: the custom one, or one of the program that its letters need, if possible
-    // the one there is.
-    RefPtr<GLProgramState> choosePrograms(const Settings &settings, Letters letters, GLProgramState *present,
-                                          const CustomProgram &custom);
+    // Answers the state that the label shows: the custom one, or its own of the program that its letters need.
+    RefPtr<GLProgramState> choosePrograms(const Settings &settings, Letters letters, const CustomProgram &custom);
+    // Whether choosePrograms may choose that one for letters.
+    static bool isOwnProgram(const GLProgram *program);
     // That draws the letters.
     GLProgramState *getTextState() const { return _textState; }
     // Of the text and the effect. Without a program for the effect all colour is in the vertices, so that such labels
@@ -63,7 +64,8 @@ public:
                        const Mat4 &transform, uint32_t flags);
 
 private:
-    RefPtr<GLProgramState> _textState;
+    RefPtr<GLProgramState> _ownState;
+    RefPtr<GLProgramState> _textState; // that or a custom one
     RefPtr<GLProgramState> _copiesState;
     RefPtr<GLProgramState> _effectState;
     RefPtr<GLProgramState> _pictureState; // a custom one that takes the text as a picture

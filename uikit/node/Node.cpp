@@ -30,6 +30,7 @@ Node *Node::clone() const {
     Node *copy = createCloneInstance();
     copy->copyProperties(*this);
     copy->copyChildren(*this);
+    if (_parent && _parent->isPart(*this)) _parent->lendLooks(*copy, true);
     return copy;
 }
 
@@ -142,11 +143,11 @@ void Node::passProgramStateOn() {
     forEachPart([this](Node *part) { part->setProgramStateAsPart(getProgramStateForParts()); });
 }
 
-// To one that has just come. What has not been set here stays as the part has it.
-void Node::passLooksTo(Node &part) const {
-    if (_cameraMask != kDefaultCameraMask) part.setCameraMask(_cameraMask);
-    if (_globalZOrder != 0 && raisesParts()) part.setGlobalZOrder(_globalZOrder);
-    if (GLProgramState *state = getProgramStateForParts()) part.setProgramStateAsPart(state);
+// What has not been set here stays as the part has it.
+void Node::lendLooks(Node &part, bool takesBack) const {
+    if (_cameraMask != kDefaultCameraMask) part.setCameraMask(takesBack ? kDefaultCameraMask : _cameraMask);
+    if (_globalZOrder != 0 && raisesParts()) part.setGlobalZOrder(takesBack ? 0 : _globalZOrder);
+    if (GLProgramState *state = getProgramStateForParts()) part.setProgramStateAsPart(takesBack ? nullptr : state);
 }
 
 // --- Actions and timers

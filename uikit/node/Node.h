@@ -261,7 +261,8 @@ private:
     void updateAffine() const;
     Mat4 applyTo(const Mat4 &parentTransform) const;
     void refreshDisplayedColor();
-    void passLooksTo(Node &part) const;
+    // To a part that has just come, or from one that goes.
+    void lendLooks(Node &part, bool takesBack) const;
 
     void keepUntilDrawn();
 

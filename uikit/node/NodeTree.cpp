@@ -75,7 +75,7 @@ void Node::attachChild(Node *child, int localZOrder, bool isProtected) {
     child->_orderOfArrival = ++g_arrivals;
     child->_dirtyFlags |= FLAGS_DIRTY_MASK;
     child->refreshDisplayedColor();
-    if (isPart(*child)) passLooksTo(*child);
+    if (isPart(*child)) lendLooks(*child, false);
     if (_running) RefPtr(child)->onEnter();
 }
 
@@ -100,6 +100,7 @@ void Node::detachChild(Node *child, bool cleanup) {
     const uint64_t arrival = child->_orderOfArrival;
     if (child->_running) child->onExit();
     if (child->_parent != this || child->_orderOfArrival != arrival) return;
+    if (isPart(*child)) lendLooks(*child, true);
     (child->_isProtected ? *_protectedChildren : _children).remove(child);
     child->_parent = nullptr;
     child->_dirtyFlags |= FLAGS_DIRTY_MASK;

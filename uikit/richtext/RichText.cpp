@@ -29,7 +29,10 @@ RichText::RichText() : _rendererContainer(makeRef<PieceContainer>()) {
     addProtectedChild(_rendererContainer);
 }
 
-RichText::~RichText() { releaseUserObjects(); }
+RichText::~RichText() {
+    releaseUserObjects();
+    _rendererContainer->removeAllChildren(false); // somebody else may hold a custom node
+}
 
 bool RichText::initWithStr(std::string str, const std::string &fontFile, float fontSize, const Size &size) {
     ignoreContentAdaptWithSize(false);

@@ -5,8 +5,6 @@
 
 namespace cocos2d::ui {
 
-PictureWidget::PictureWidget() { setDefaultProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP); }
-
 void PictureWidget::copyProperties(const Node &source) {
     const auto &widget = static_cast<const PictureWidget &>(source);
     _capInsets = widget._capInsets;

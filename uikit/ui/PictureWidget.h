@@ -21,8 +21,6 @@ public:
     Size getVirtualRendererSize() const override;
 
 protected:
-    PictureWidget();
-
     void onPicturesChanged() override;
     // It spreads all pictures over the content.
     void onSizeChanged() override;

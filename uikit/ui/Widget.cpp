@@ -2,6 +2,7 @@
 
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/event/EventTouch.h"
+#include "uikit/shader/GLProgram.h"
 #include "uikit/ui/Layout.h"
 #include "uikit/ui/LayoutParameter.h"
 #include "uikit/ui/PictureQueue.h"
@@ -9,6 +10,7 @@
 namespace cocos2d::ui {
 
 Widget::Widget() {
+    setDefaultProgram(GLProgram::SHADER_NAME_POSITION_TEXTURE_COLOR_NO_MVP);
     setAnchorPoint(Vec2::ANCHOR_MIDDLE);
     setCascadeColorEnabled(true);
     setCascadeOpacityEnabled(true);

@@ -129,7 +129,8 @@ TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) 
             };
             const RefPtr apart = make(), before = make(), after = make();
             fill(*apart);
-            const std::vector<Draw> plain = see(apart); // which lays it out
+            see(apart); // lays it out, and leaves the textures bound that a plain colour then draws with
+            const std::vector<Draw> plain = see(apart);
             // A raised panel shows its contents: its background stays below them. One that clips rises as a whole.
             const auto *raisedPanel = look == "order" ? dynamic_cast<Layout *>(apart.get()) : nullptr;
             raisedPanel ? set(*apart) : forEach(*apart, set);
@@ -141,11 +142,52 @@ TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) 
             EXPECT_TRUE(see(before) == wanted) << "set first";
             fill(*after);
             see(after);
+            const RefPtr ownProgram = after->getGLProgramState();
             set(*after);
             EXPECT_TRUE(see(after) == wanted) << "set last";
+            after->setGlobalZOrder(0);
+            after->setGLProgramState(ownProgram);
+            after->setCameraMask(uint16_t(CameraFlag::DEFAULT), false);
+            see(after);
+            EXPECT_TRUE(see(after) == plain) << "taken back";
+            set(*after);
             if (name == "TextField") continue; // its clone has no caret
             EXPECT_TRUE(see(after->clone()) == wanted) << "cloned";
         }
+}
+
+TEST_F(PartsTest, APartThatIsTakenOutGivesBackWhatItHadFromTheWidget) {
+    const RefPtr text = makeRef<RichText>();
+    const RefPtr sprite = Sprite::create("dot.png");
+    GLProgramState *own = sprite->getGLProgramState();
+    const RefPtr element = RichElementCustomNode::create(sprite);
+    text->pushBackElement(element);
+    text->setGlobalZOrder(2);
+    text->setCameraMask(uint16_t(CameraFlag::USER1));
+    text->setGLProgramState(GLProgramState::getOrCreateWithGLProgramName(GLProgram::SHADER_NAME_POSITION_GRAYSCALE));
+    text->formatText();
+    auto expectLent = [&](const Node &node, bool lent) {
+        EXPECT_EQ(node.getGlobalZOrder(), lent ? 2 : 0);
+        EXPECT_EQ(node.getCameraMask(), uint16_t(lent ? CameraFlag::USER1 : CameraFlag::DEFAULT));
+        EXPECT_EQ(node.getGLProgramState() == own, !lent);
+    };
+    expectLent(*sprite, true);
+    expectLent(*sprite->clone(), false);
+    text->removeElement(element);
+    text->formatText();
+    expectLent(*sprite, false);
+}
+
+TEST_F(PartsTest, ALabelTakesItsOwnProgramBackWhateverHasChangedMeanwhile) {
+    Label *label = Label::createWithTTF("Go", "DejaVu Sans", 20);
+    const RefPtr own = label->getGLProgramState();
+    label->setGLProgramState(GLProgramState::getOrCreateWithGLProgramName(GLProgram::SHADER_NAME_POSITION_GRAYSCALE));
+    label->enableOutline(Color4B::BLACK, 2);
+    label->setGLProgramState(own);
+    Label *fresh = Label::createWithTTF("Go", "DejaVu Sans", 20);
+    fresh->enableOutline(Color4B::BLACK, 2);
+    EXPECT_EQ(label->getGLProgram(), fresh->getGLProgram());
+    EXPECT_NE(label->getGLProgram(), own->getGLProgram());
 }
 
 } // namespace

@@ -78,6 +78,14 @@ def as_one():
     outlined.setTextColor(cc.Color4B(255, 128, 0, 255))
     outlined.enableOutline(cc.Color4B(0, 0, 255, 255), 2)
     rich = place(ccui.RichText.create(LINK, FONT, 16, cc.Size(250, 0)), 300, 260)
+    shapes = cc.DrawNode.create()
+    shapes.setContentSize(cc.Size(40, 16))
+    shapes.drawSolidRect(cc.Vec2(0, 0), cc.Vec2(40, 16), cc.Color4F(0, 0.5, 1, 0.5))
+    shapes.drawLine(cc.Vec2(0, 0), cc.Vec2(40, 16), cc.Color4F(1, 0.5, 0, 1))
+    timer = cc.ProgressTimer.create(cc.Sprite.create("menu/button.png"))
+    timer.setPercentage(60)
+    for node in shapes, timer:
+        rich.pushBackElement(ccui.RichElementCustomNode.create(node))
     marked = place(ccui.Text.create("#Ymarked#n #p(menu/button.png)", FONT, 16), 150, 280)
     marked.setRichMode(True)
     widgets = [place(make_row("A button"), 2, 350), outlined, rich, marked]
