@@ -10,7 +10,8 @@ namespace kivo::collision {
 
 class RagdollPart;
 
-// Keeps a ragdoll's poses, one for each update, and shows them again in reverse.
+// Keeps a ragdoll's poses, one for each update in which time passes, and shows them again in reverse, as fast as time
+// passes then.
 class RagdollRecorder {
 public:
     void StartRecord(float seconds);
@@ -25,8 +26,12 @@ public:
 private:
     enum class Mode { Idle, Recording, Replaying };
 
+    void Show(std::span<const std::unique_ptr<RagdollPart>> parts);
+
     Mode mode_ = Mode::Idle;
     float timeLeft_ = 0;
+    double now_ = 0;                 // seconds of the record: how long it is, then how much of it is left
+    std::vector<double> times_;      // of the snapshots
     std::vector<btTransform> poses_; // snapshot after snapshot
 };
 

@@ -113,12 +113,17 @@ void ModelSkeletal::StopAnimation(AnimIndex anim) {
 
 void ModelSkeletal::SetAnimTime(float milliseconds) {
     animator_->SetTime(milliseconds);
-    if (rootTrack_) rootTrack_->SetTime(animator_->GetCurrentState().GetTime());
+    if (SpaceNode *node = SpaceNode::Of(GetSpaceNode()); node && rootTrack_ && node->GetTrack() == rootTrack_.get())
+        node->SetTrackTime(animator_->GetCurrentState().GetTime());
     isDirty_ = true;
     OnPoseChanged();
 }
 
 void ModelSkeletal::SetAnimRate(float rate, AnimIndex anim) {
+    if (!(rate > 0)) {
+        common::LogWarning("%s keeps its animation rate: %g is not above 0", GetResName().c_str(), double(rate));
+        return;
+    }
     animator_->SetAnimRate(rate, anim);
     OnSpeedChanged(rate);
 }

@@ -69,6 +69,13 @@ void NodeTracks::Start(TrackBase &track, const ISpaceNode::TrackOptions &options
     SyncOrigin();
 }
 
+void NodeTracks::SetTime(float time) {
+    current_.track->SetTime(time);
+    if (!isRelative_) return;
+    shown_ = current_.track->GetTransform();
+    EndBlend();
+}
+
 void NodeTracks::Clear() {
     current_ = {};
     EndBlend();
@@ -81,8 +88,8 @@ void NodeTracks::EndBlend() {
     OnNodeMoved();
 }
 
-// Moves the track's offset so that what the node has taken last lies where the node is now. The step that the track is
-// ahead is not lost, so a script that turns the node in every frame steers it.
+// Moves the track's offset so that what the node has taken last lies where the node is now. A step that it has yet to
+// take is not lost.
 void NodeTracks::SyncOrigin() {
     if (!current_.track) return;
     shown_.CombineInverse(current_.track->GetOffset());
@@ -94,11 +101,17 @@ void NodeTracks::SyncOrigin() {
 bool NodeTracks::Update() {
     TrackBase *track = current_.track.get();
     if (!track || node_.IsMovedByPhysics()) return false;
+    const bool hasStepped = isRelative_ && Step();
     const bool nodeMoved = IsBlending() ? StepBlend() : track->IsFresh() && Show();
-    const bool trackMoved = track->Update();
+    const bool trackMoved = isRelative_ ? hasStepped : Step();
     // Last, for whoever hears of it may change anything.
     if (nodeMoved) node_.OnTransformChanged();
     return trackMoved;
+}
+
+bool NodeTracks::Step() {
+    if (previous_.track) previous_.track->Update();
+    return current_.track->Update();
 }
 
 bool NodeTracks::Show() {
@@ -120,7 +133,6 @@ bool NodeTracks::StepBlend() {
     }
     const float weight = std::min(blendRemaining_ / blendDuration_, 1.f);
     if (isEnabled) isRelative_ ? ShowRelativeBlend(weight) : ShowAbsoluteBlend(weight);
-    if (previous_.track) previous_.track->Update();
     return isEnabled;
 }
 

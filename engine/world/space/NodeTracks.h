@@ -9,9 +9,10 @@ class SpaceNode;
 
 // The track that drives a node, and the one before it while that is blended out.
 //
-// An absolute track moves the node inside its local placement, which it leaves alone. A relative one has had its offset
-// set to where it found the node, and writes the local placement itself. Either way a step first shows the result that
-// the track has and then steps the track, so the node is one frame behind.
+// An absolute track moves the node inside its local placement, which it leaves alone; the node shows the result of the
+// frame before. A relative one has had its offset set to where it found the node, and writes the local placement
+// itself, with each step at once: the track's time and that placement are all that there is to know about a character
+// that walks.
 class NodeTracks {
 public:
     // `local` is the node's.
@@ -21,6 +22,8 @@ public:
     // Lets go of both.
     void Clear();
     ITrack *GetCurrent() const { return current_.track.get(); }
+    // Of the current track. A relative one ends its blend, and goes on from where the node stands.
+    void SetTime(float time);
 
     // One frame. True when the track has moved. Both rest while physics moves the node's object. Hot.
     bool Update();
@@ -47,6 +50,7 @@ private:
     void Start(TrackBase &track, const ISpaceNode::TrackOptions &options);
     void EndBlend();
     void SyncOrigin();
+    bool Step();
     bool StepBlend();
     bool Show();
     void ShowAbsoluteBlend(float weight);

@@ -137,6 +137,8 @@ public:
     bool AttachToTrack(ITrack *track, const TrackOptions &options) final;
     common::Held<ITrack> DetachFromTrack(float blendTime = 0) final;
     ITrack *GetTrack() const final;
+    // As NodeTracks::SetTime.
+    void SetTrackTime(float time);
     void SetTrackEnabled(bool enable) final;
     bool IsTrackEnabled() const final;
     // A frame's step, which a scene does for its nodes. True when the track has moved.

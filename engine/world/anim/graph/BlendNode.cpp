@@ -17,15 +17,13 @@ BlendNodeChildState::BlendNodeChildState(BlendNode &parent, ObjectRef<IAnimation
 
 void BlendNodeChildState::SetTargetWeight(float target) {
     constexpr float kMostWeight = 1e9f; // so that sums stay finite
-    constexpr float kShortestGlide = 1e-5f, kAtOnce = 100000;
+    constexpr float kShortestGlide = 1e-5f;
     if (!(target >= 0)) Raise(PyExc_ValueError, "targetWeight cannot be smaller than zero.");
     targetWeight_ = std::min(target, kMostWeight);
     if (!parent_) return;
-    const float way = targetWeight_ - weight;
-    if (parent_->smoothWeightsDuration >= kShortestGlide)
-        weightRate_ = way / parent_->smoothWeightsDuration;
-    else if (way != 0)
-        weightRate_ = std::copysign(kAtOnce, way);
+    const bool glides = parent_->smoothWeightsDuration >= kShortestGlide;
+    if (!glides) startWeight_ = targetWeight_;
+    weightRate_ = glides ? (targetWeight_ - startWeight_) / parent_->smoothWeightsDuration : 0;
 }
 
 uint8_t BlendNodeChildState::CheckBoneWeight(const std::string &name, float value) const {
@@ -108,15 +106,16 @@ void BlendNode::SetPhase(float phase) {
 
 void BlendNode::GlideWeight(BlendNodeChildState &child, float seconds) {
     const float rate = child.weightRate_, old = child.weight;
-    if (rate == 0) return;
-    child.weight += rate * seconds;
-    if (rate > 0 ? child.weight > child.targetWeight_ : child.weight < child.targetWeight_) {
-        child.weight = child.targetWeight_;
+    float &now = child.startWeight_;
+    now += rate * seconds;
+    if ((rate > 0 && now > child.targetWeight_) || (rate < 0 && now < child.targetWeight_)) {
+        now = child.targetWeight_;
         child.weightRate_ = 0;
     }
+    child.weight = now;
     if (!deactivateZeroWeightChild_) return;
-    if (rate < 0 && child.weight == 0) child.node->Deactivate();
-    if (old == 0 && child.weight > 0) {
+    if (old > 0 && now == 0) child.node->Deactivate();
+    if (old == 0 && now > 0) {
         child.node->Activate();
         if (synchronizeChildren_) child.node->SetPhase(timing_.phase);
     }

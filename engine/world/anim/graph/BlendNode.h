@@ -26,7 +26,7 @@ public:
     void VisitScripts(python::Visitor &visit) { visit.Show(node.Get()); }
 
     const python::ObjectRef<IAnimationNode> node;
-    float weight = 0;
+    float weight = 0; // of the last update
     BoneShares boneWeights;
 
 private:
@@ -35,7 +35,8 @@ private:
 
     BlendNode *parent_;
     float targetWeight_ = 0;
-    float weightRate_ = 0; // a second of the parent's time; 0 when it has settled
+    float startWeight_ = 0; // from which the next update goes on
+    float weightRate_ = 0;  // a second of the parent's time; 0 when it has settled
 };
 
 // The weighted mean of its children, bone by bone. Unless it keeps them in step, its duration and phase are 0.
@@ -66,7 +67,8 @@ public:
     bool GetDeactivateZeroWeightChild() const { return deactivateZeroWeightChild_; }
     void SetDeactivateZeroWeightChild(bool on);
 
-    float smoothWeightsDuration = 0; // seconds in which a weight reaches its target
+    // Seconds in which a weight reaches its target. At 0 the next update has it there, also while time stands still.
+    float smoothWeightsDuration = 0;
 
 protected:
     virtual BlendNodeChildState *NewChildState(python::ObjectRef<IAnimationNode> child);

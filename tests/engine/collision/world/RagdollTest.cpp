@@ -276,6 +276,24 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
     EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
 }
 
+TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
+    physics->SetGravity({});
+    AddBalls();
+    ModelSkeletal &hero = AddLooseHero();
+    IRagdoll &ragdoll = *IRagdoll::Of(hero);
+    ragdoll.ApplyImpulse({0, 0, 600}); // a unit a frame
+    ragdoll.StartRecord(3.5f / 60);
+    for (const float milliseconds : {kFrame, 0.f, 0.f, kFrame, kFrame, kFrame, kFrame}) Update(milliseconds);
+    ragdoll.ScaleLinearVelocity({});
+    ragdoll.Rewind();
+    std::vector<float> places;
+    for (const float share : {0.5f, 0.5f, 0.f, 0.5f, 0.5f, 2.f, 0.5f}) {
+        Update(kFrame * share);
+        places.push_back(std::round((PlaceOf(hero, kRoot).z - 4) * 10) / 10);
+    }
+    EXPECT_THAT(places, testing::ElementsAre(3, 3, 3, 2.5f, 2, 0, 0));
+}
+
 TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     AddBalls();
     AddArm();

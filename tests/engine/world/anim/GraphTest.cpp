@@ -128,6 +128,23 @@ TEST_F(AnimationGraph, ABlendGivesTheMeanUnderItsMasks) {
     EXPECT_EQ(Evaluate("a.active"), "True");
 }
 
+TEST_F(AnimationGraph, AWeightThatNeedsNoTimeIsThereWhileTimeStandsStill) {
+    Do("a, b = source('low'), source('high'); play(group('Blend', (a, 1), (b, 0)))");
+    Frames();
+    Do("root.timeScale = 0; states[0].targetWeight = 0; states[1].targetWeight = 1");
+    EXPECT_FLOAT_EQ(ArmAfter(1), 8);
+    EXPECT_EQ(Evaluate("a.active, b.active"), "(False, True)");
+    Do("root.smoothWeightsDuration = 1; states[0].targetWeight = 1");
+    EXPECT_FLOAT_EQ(ArmAfter(3), 8);
+
+    // As it was in the midst of a fade: the weight, and what was left.
+    Do("root.timeScale = 1; root.smoothWeightsDuration = 0\n"
+       "for state, weight in zip(states, (0.75, 0.25)): state.targetWeight = weight\n"
+       "root.smoothWeightsDuration = 0.2\n"
+       "for state, weight in zip(states, (0.25, 0.75)): state.targetWeight = weight");
+    for (const float arm : {6.f, 7.f, 7.f}) EXPECT_FLOAT_EQ(ArmAfter(1), arm);
+}
+
 TEST_F(AnimationGraph, SynchronisedChildrenFinishTogetherOrFollowTheirMaster) {
     Do("a, b = source('walk'), source('run'); play(group('Blend', (a, 1), (b, 0))); root.SynchronizeChildren()");
     Frames(2);

@@ -1,8 +1,10 @@
 #include "engine/math3d/Line.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/objects/ILight.h"
+#include "engine/world/space/SpaceNode.h"
 #include "tests/engine/world/model/CharacterFixture.h"
 #include "tests/support/FakeGame.h"
+#include "tests/support/TrackFile.h"
 #include "tests/support/VectorMatchers.h"
 
 namespace kivo::tests {
@@ -255,6 +257,52 @@ TEST_F(Character, ThePaceOfItsNodeChangesAsThePosesFade) {
     hero.PlayAnimation(kSwing, {{400, TransitType::Cross}});
     Frames(1);
     for (const float pace : {3.f, 4.f, 5.f, 5.f}) EXPECT_NEAR(step(), pace, 0.01);
+}
+
+// Whoever saves both in a frame can go back to it, in whatever order he sets them.
+TEST_F(Character, ItsTimeAndPlaceAreAllThatItGoesOnFrom) {
+    anims.version = 0x40005;
+    const TrackFile way = {
+        .accumulate = Accumulate::kZ, .times = {0, 300, 1000}, .segments = {{.positions = {{}, {1, 0, 6}, {0, 0, 9}}}}};
+    anims.clips[kReach] = {"reach", way.times, {{"hand", {.positions = {{4, 0, 0}, {4, 3, 0}, {9, 0, 0}}}}}};
+    anims.clips[kReach].pivotTrack = way;
+    ModelSkeletal &hero = AddHero();
+    SpaceNode &node = *SpaceNode::Of(hero.GetSpaceNode());
+    const auto play = [&] {
+        std::vector<math3d::Vector3> places;
+        for (int frame = 0; frame < 11; ++frame) {
+            Frames(1);
+            math3d::Matrix hand;
+            hero.GetBoneMatrix(1, hand, BoundsSpace::World);
+            places.push_back(hand.GetRow(3));
+        }
+        return places;
+    };
+    for (const float frameTime : {0.07f, 0.0175f}) {
+        for (const int framesSince : {10, 140}) {
+            for (const bool inPause : {false, true}) {
+                SCOPED_TRACE(testing::Message() << frameTime << ' ' << framesSince << ' ' << inPause);
+                hero.PlayAnimation(kReach, {.flags = PlayFlag::kLoop});
+                SetFrameTime(frameTime);
+                Frames(5);
+                const float time = hero.GetAnimPlayer().GetCurrentState().GetTime();
+                const math3d::Vector3 place = node.GetPosition();
+                const std::vector<math3d::Vector3> first = play();
+                for (const bool timeFirst : {true, false}) {
+                    Frames(framesSince);
+                    if (inPause) SetFrameTime(0), Frames(2);
+                    if (timeFirst) hero.SetAnimTime(time);
+                    node.SetPosition(place);
+                    if (!timeFirst) hero.SetAnimTime(time);
+                    if (inPause) Frames(2);
+                    EXPECT_EQ(node.GetPosition(), place);
+                    SetFrameTime(frameTime);
+                    for (size_t frame = 0; const math3d::Vector3 &hand : play())
+                        EXPECT_THAT(hand, IsNear(first[frame++], 1e-4f));
+                }
+            }
+        }
+    }
 }
 
 TEST_F(Character, ARenamedBoneGoesByItsNewNameAndPlaysOn) {

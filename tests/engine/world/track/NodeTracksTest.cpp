@@ -99,7 +99,7 @@ TEST_F(NodeTracksTest, ATrackBeginsAnewForItsNextRider) {
         const Vector3 start = relative ? kY : Vector3{};
         node.SetPosition(start);
         node.AttachToTrack(track.get(), {.relative = relative});
-        EXPECT_THAT(Frames(36), IsNear(start + kX * 35));
+        EXPECT_THAT(Frames(36), IsNear(start + kX * (relative ? 36 : 35)));
         node.DetachFromTrack();
     }
 }
@@ -151,7 +151,6 @@ TEST_F(NodeTracksTest, TheTrackThatIsBlendedOutCanComeBack) {
 TEST_F(NodeTracksTest, ARelativeTrackGoesOnFromWhereTheNodeStandsOrIsPut) {
     node.SetLocalTransform(Placement({5, 5, 5}, {}, {2, 2, 2}));
     node.AttachToTrack(Along(kX, {70, 70, 70}).get(), {.relative = true, .startPosition = 300});
-    EXPECT_THAT(Frames(1), IsNear({5, 5, 5}));
     EXPECT_THAT(Frames(2), IsNear({9, 5, 5}));
     node.SetPosition(kZ);
     EXPECT_THAT(Frames(1), IsNear({2, 0, 1}));
@@ -167,8 +166,21 @@ TEST_F(NodeTracksTest, ARelativeTrackLeavesTheOtherChannelsToTheNode) {
     file.segments[0].rotations = {Turn(kX, 1), Turn(kY, 2)};
     node.SetLocalTransform(Placement(kZ, Turn(kZ, kQuarterTurn)));
     node.AttachToTrack(Load(file).get(), {.relative = true, .channels = TransChannel::kPosition});
-    EXPECT_THAT(Frames(4), IsNear({0, 3, 1}));
+    EXPECT_THAT(Frames(3), IsNear({0, 3, 1}));
     EXPECT_THAT(node.GetWorldRotation().GetRow(0), IsNear(kY));
+}
+
+TEST_F(NodeTracksTest, PutToAnotherTimeARelativeTrackAloneGoesOnFromWhereTheNodeStands) {
+    for (const float blendTime : {0.f, 1000.f}) {
+        node.SetPosition({});
+        node.AttachToTrack(Along(kY).get(), {.relative = true});
+        node.AttachToTrack(Along(kX).get(), {.blendTime = blendTime, .relative = true});
+        Frames(5);
+        const Vector3 place = node.GetPosition();
+        node.SetTrackTime(7000);
+        EXPECT_EQ(node.GetPosition(), place);
+        EXPECT_THAT(Frames(2), IsNear(place + kX * 2));
+    }
 }
 
 TEST_F(NodeTracksTest, ARelativeBlendMixesTheSteps) {
@@ -178,8 +190,9 @@ TEST_F(NodeTracksTest, ARelativeBlendMixesTheSteps) {
         node.AttachToTrack(Along(kX).get(), {.relative = wasRelative});
         Frames(3);
         node.AttachToTrack(Along(kY, {50, 50, 50}).get(), {.blendTime = 400, .relative = true});
-        const float x = wasRelative ? 2.75f : 2;
-        for (Vector3 expected : {Vector3{x, 0, 0}, {x + 0.5f, 0.5f, 0}, {x + 0.75f, 1.25f, 0}, {x + 0.75f, 2.25f, 0}})
+        const float x = wasRelative ? 3.75f : 2.75f;
+        for (Vector3 expected :
+             {Vector3{x, 0.25f, 0}, {x + 0.5f, 0.75f, 0}, {x + 0.75f, 1.5f, 0}, {x + 0.75f, 2.5f, 0}})
             EXPECT_THAT(Frames(1), IsNear(expected)) << wasRelative;
     }
 }
