@@ -111,10 +111,10 @@ void ModelSkeletal::StopAnimation(AnimIndex anim) {
     OnAnimStopped(anim == kNoAnim ? animator_->GetCurrentAnim() : anim);
 }
 
-void ModelSkeletal::SetAnimTime(float milliseconds) {
+void ModelSkeletal::Seek(float milliseconds, bool takesNodeAlong) {
     animator_->SetTime(milliseconds);
     if (SpaceNode *node = SpaceNode::Of(GetSpaceNode()); node && rootTrack_ && node->GetTrack() == rootTrack_.get())
-        node->SetTrackTime(animator_->GetCurrentState().GetTime());
+        node->SetTrackTime(animator_->GetCurrentState().GetTime(), takesNodeAlong);
     isDirty_ = true;
     OnPoseChanged();
 }

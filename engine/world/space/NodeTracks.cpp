@@ -69,11 +69,16 @@ void NodeTracks::Start(TrackBase &track, const ISpaceNode::TrackOptions &options
     SyncOrigin();
 }
 
-void NodeTracks::SetTime(float time) {
+void NodeTracks::SetTime(float time, bool takesNodeAlong) {
+    EndBlend();
     current_.track->SetTime(time);
     if (!isRelative_) return;
+    if (takesNodeAlong) {
+        if (Show()) node_.OnTransformChanged();
+        return;
+    }
     shown_ = current_.track->GetTransform();
-    EndBlend();
+    SyncOrigin();
 }
 
 void NodeTracks::Clear() {

@@ -22,8 +22,9 @@ public:
     // Lets go of both.
     void Clear();
     ITrack *GetCurrent() const { return current_.track.get(); }
-    // Of the current track. A relative one ends its blend, and goes on from where the node stands.
-    void SetTime(float time);
+    // Of the current track, whose blend it ends. A relative one goes on from where the node stands, or takes it along
+    // to where its way leads by then.
+    void SetTime(float time, bool takesNodeAlong);
 
     // One frame. True when the track has moved. Both rest while physics moves the node's object. Hot.
     bool Update();

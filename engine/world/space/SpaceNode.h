@@ -138,7 +138,7 @@ public:
     common::Held<ITrack> DetachFromTrack(float blendTime = 0) final;
     ITrack *GetTrack() const final;
     // As NodeTracks::SetTime.
-    void SetTrackTime(float time);
+    void SetTrackTime(float time, bool takesNodeAlong);
     void SetTrackEnabled(bool enable) final;
     bool IsTrackEnabled() const final;
     // A frame's step, which a scene does for its nodes. True when the track has moved.

@@ -31,8 +31,8 @@ void SpaceNode::ListTracks(bool isListed) {
 }
 
 ITrack *SpaceNode::GetTrack() const { return tracks_ ? tracks_->GetCurrent() : nullptr; }
-void SpaceNode::SetTrackTime(float time) {
-    if (GetTrack()) tracks_->SetTime(time);
+void SpaceNode::SetTrackTime(float time, bool takesNodeAlong) {
+    if (GetTrack()) tracks_->SetTime(time, takesNodeAlong);
 }
 void SpaceNode::SetTrackEnabled(bool enable) { GetTracks().isEnabled = enable; }
 bool SpaceNode::IsTrackEnabled() const { return !tracks_ || tracks_->isEnabled; }

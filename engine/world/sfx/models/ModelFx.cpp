@@ -124,7 +124,7 @@ void ModelFx::SetCurTime(float time) {
 void ModelFx::SeekCharacter(float time) {
     ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
     const SkelAnimation *anim = character ? character->GetAnimPlayer().GetAnim(kNoAnim) : nullptr;
-    if (anim && anim->length > 0) character->SetAnimTime(std::fmod(time * 1000, anim->length));
+    if (anim && anim->length > 0) character->ShowAnimTime(std::fmod(time * 1000, anim->length));
 }
 
 void ModelFx::StartAnimations() {

@@ -9,6 +9,7 @@
 #include "engine/world/sfx/particles/ObjectEmitter.h"
 #include "tests/engine/world/sfx/SfxTest.h"
 #include "tests/support/AnimFile.h"
+#include "tests/support/TrackFile.h"
 #include "tests/support/VectorMatchers.h"
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/SfxPictureStage.h"
@@ -98,6 +99,18 @@ TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
     EXPECT_EQ(Top(4), "..g....g");
     effect.SetPlayRate(2);
     EXPECT_EQ(Top(), "...g...g");
+}
+
+TEST_F(ModelEffects, AWalkerStandsWhereTheTimeOfHisEffectHasLedHim) {
+    AnimFile walking = {{{"rest", {0, 1000}, {{"root", {}}}}, {"reach", {0, 1000}, {{"root", {}}}}}, 0x40005};
+    walking.clips[1].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 8}}}}};
+    walking.Save(rig.folder.Path() / "hero");
+    SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}})));
+    Run(3);
+    for (const float time : {0.75f, 0.25f, 4.5f}) {
+        effect.SetCurTime(time);
+        EXPECT_NEAR(ModelOf(effect)->GetSpaceNode()->GetPosition().z, 8 * std::fmod(time, 1), 0.01f);
+    }
 }
 
 TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {

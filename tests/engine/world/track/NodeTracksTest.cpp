@@ -170,16 +170,17 @@ TEST_F(NodeTracksTest, ARelativeTrackLeavesTheOtherChannelsToTheNode) {
     EXPECT_THAT(node.GetWorldRotation().GetRow(0), IsNear(kY));
 }
 
-TEST_F(NodeTracksTest, PutToAnotherTimeARelativeTrackAloneGoesOnFromWhereTheNodeStands) {
+TEST_F(NodeTracksTest, PutToAnotherTimeARelativeTrackGoesOnFromWhereTheNodeStandsOrTakesItAlong) {
     for (const float blendTime : {0.f, 1000.f}) {
-        node.SetPosition({});
-        node.AttachToTrack(Along(kY).get(), {.relative = true});
-        node.AttachToTrack(Along(kX).get(), {.blendTime = blendTime, .relative = true});
-        Frames(5);
-        const Vector3 place = node.GetPosition();
-        node.SetTrackTime(7000);
-        EXPECT_EQ(node.GetPosition(), place);
-        EXPECT_THAT(Frames(2), IsNear(place + kX * 2));
+        for (const bool takesNodeAlong : {false, true}) {
+            node.AttachToTrack(Along(kY).get(), {.relative = true});
+            node.AttachToTrack(Along(kX).get(), {.blendTime = blendTime, .relative = true});
+            Frames(5);
+            const Vector3 place = node.GetPosition() + kX * (takesNodeAlong ? 65 : 0);
+            node.SetTrackTime(7000, takesNodeAlong);
+            EXPECT_THAT(node.GetPosition(), IsNear(place));
+            EXPECT_THAT(Frames(2), IsNear(place + kX * 2));
+        }
     }
 }
 
