@@ -135,8 +135,9 @@ void MeshAnimEntries::ReadMusicTriggers(const XmlDoc &music, const MeshSkeletalD
             const std::string name = xml::Name(event);
             if (const float share = xml::Float(event, "TimeRatio", -1); share > -1 && std::isfinite(share))
                 file.AddAnimCue(anim, file.GetAnim(anim).length * share, name);
-            if (!file.GetAnimEvents(anim).FindEvent(name)) return event->Skip({});
+            const bool isThere = file.GetAnimEvents(anim).FindEvent(name);
             xml::ForEachChild(event, {}, [&](const XmlDoc &element) {
+                if (!isThere) return element->Skip({});
                 triggers.push_back(ReadTrigger(element, xml::Name(track), name, mesh));
             });
         });
