@@ -95,6 +95,7 @@ TEST_F(Decals, SceneFilesHaveThem) {
     IObjectMgr &decals = *scene->GetObjectMgr(TypeId::kDecal);
     ASSERT_EQ(decals.GetObjectCount(), 1);
     EXPECT_EQ(decals.FindObject("spot")->GetSpaceNode()->GetFlag(), 5u);
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Decal.TextureID cannot be \"7\""));
     EXPECT_EQ(Letters(), "........ ...gr... ...wb... ........");
 }
 
