@@ -80,11 +80,13 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     }
 }
 
-void SkeletalAnim::SetTime(float milliseconds) {
+void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
     if (!current_.main.place) return;
-    current_.main.clock.SetPosition(milliseconds);
+    const SkelPlayState *found = FindState(anim);
+    SkelPlayState &state = found ? const_cast<SkelPlayState &>(*found) : current_.main;
+    state.clock.SetPosition(milliseconds);
+    if (&state == &current_.main) isEndPending_ = isEndOfLoopTold_ = false;
     transitLeft_ = 0;
-    isEndPending_ = isEndOfLoopTold_ = false;
     TouchAnim(current_.main.place);
     isNotReady_ = !Evaluate(current_, EditPose());
     ShowPose(nullptr);

@@ -40,8 +40,8 @@ public:
     bool PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition = {}, float rate = 1);
     bool PlayGroup(std::string_view name, AnimTransit transition = {}, float rate = 1);
     void Stop() { current_.main.clock.Stop(); }
-    // Of the current animation. It ends a transition, and shows at once.
-    void SetTime(float milliseconds);
+    // Of the layer that plays the animation, or else of the current one. It ends a transition, and shows at once.
+    void SetTime(float milliseconds, AnimIndex anim = kNoAnim);
     // For what is played from now on.
     void SetReverse(bool reverse) { isReverse_ = reverse; }
     // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.

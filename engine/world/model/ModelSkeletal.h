@@ -45,10 +45,10 @@ public:
     bool PlayAnimSeq(const char *name);
     // Whatever plays; the triggers of that animation hear of it.
     void StopAnimation(AnimIndex anim = kNoAnim);
-    // He goes on from where he stands.
-    void SetAnimTime(float milliseconds) { Seek(milliseconds, false); }
+    // As SkeletalAnim::SetTime. He goes on from where he stands.
+    void SetAnimTime(float milliseconds, AnimIndex anim = kNoAnim) { Seek(milliseconds, anim, false); }
     // For who shows him at one time after another, as an effect does: his root motion leads him to where he is then.
-    void ShowAnimTime(float milliseconds) { Seek(milliseconds, true); }
+    void ShowAnimTime(float milliseconds) { Seek(milliseconds, kNoAnim, true); }
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     // Beside that rate, which is the scripts': the effect that shows this model runs so fast. At 0 it stands still.
     void SetPlayRate(float rate) { playRate_ = std::max(rate, 0.f); }
@@ -128,7 +128,7 @@ private:
     template <class Start>
     bool Play(Start start);
     bool IsHeldByPhysics() const;
-    void Seek(float milliseconds, bool takesNodeAlong);
+    void Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong);
     void PlayRootTrack();
     void StopRootTrack();
     void PlayInChildren(PlayOptions options);

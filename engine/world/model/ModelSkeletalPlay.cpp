@@ -111,8 +111,8 @@ void ModelSkeletal::StopAnimation(AnimIndex anim) {
     OnAnimStopped(anim == kNoAnim ? animator_->GetCurrentAnim() : anim);
 }
 
-void ModelSkeletal::Seek(float milliseconds, bool takesNodeAlong) {
-    animator_->SetTime(milliseconds);
+void ModelSkeletal::Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong) {
+    animator_->SetTime(milliseconds, anim);
     if (SpaceNode *node = SpaceNode::Of(GetSpaceNode()); node && rootTrack_ && node->GetTrack() == rootTrack_.get())
         node->SetTrackTime(animator_->GetCurrentState().GetTime(), takesNodeAlong);
     isDirty_ = true;

@@ -86,11 +86,12 @@ void Stop(PyAnimCtrl &self) {
     if (Clock *clock = self.GetClock()) clock->Stop();
     if (ModelSkeletal *character = self.GetCharacter()) character->StopAnimation();
 }
-void SetTime(PyAnimCtrl &self, float time) {
+void SetTimeTo(PyAnimCtrl &self, float time, AnimIndex anim) {
     if (Clock *clock = self.GetClock()) clock->SetPosition(time);
-    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimTime(time);
+    if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimTime(time, anim);
 }
-void SetTimeOf(PyAnimCtrl &self, float time, PyObject *anim) { self.ResolveAnim(anim), SetTime(self, time); }
+void SetTime(PyAnimCtrl &self, float time) { SetTimeTo(self, time, kNoAnim); }
+void SetTimeOf(PyAnimCtrl &self, float time, PyObject *anim) { SetTimeTo(self, time, self.ResolveAnim(anim)); }
 void SetRate(PyAnimCtrl &self, float rate) {
     if (Clock *clock = self.GetClock()) clock->SetSpeed(rate);
     if (ModelSkeletal *character = self.GetCharacter()) character->SetAnimRate(rate);

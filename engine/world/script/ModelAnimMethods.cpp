@@ -101,6 +101,7 @@ void Update(IModel &self) {
     self.Update();
 }
 
+void SetAnimTime(IModel &self, float time) { Ask<&ModelSkeletal::SetAnimTime>(self, time, kNoAnim); }
 void SetAnimRate(IModel &self, float rate) { Ask<&ModelSkeletal::SetAnimRate>(self, rate, kNoAnim); }
 
 void CacheAnimation(IModel &self, const char *name, int mode) {
@@ -214,7 +215,7 @@ constexpr Methods<PyModel> kMethods = {
 };
 constexpr Attributes<PyModel> kAttributes = {
     ReadOnly<GetCurAnimName>("cur_anim_name"),
-    Property<OfCurrent<TimeOf>, Ask<&ModelSkeletal::SetAnimTime, float>>("anim_time"),
+    Property<OfCurrent<TimeOf>, SetAnimTime>("anim_time"),
     Property<OfCurrent<RateOf>, SetAnimRate>("anim_rate"),
     ReadOnly<OfCurrent<Plays>>("is_playing"),
     ReadOnly<OfCurrent<IsAtEnd>>("is_anim_at_end"),

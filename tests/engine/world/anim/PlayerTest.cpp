@@ -188,6 +188,16 @@ TEST_F(Player, APartialLayerDrivesItsBranchAndFadesWhenItEnds) {
     EXPECT_THAT(Local(kArm), IsNear({1, 0, 0}));
 }
 
+TEST_F(Player, EachMemberOfAGroupIsPutToATimeOfItsOwn) {
+    PlayAll({{.anim = kWalk}, {.anim = kHit}});
+    player.SetTime(600, kHit);
+    EXPECT_THAT(Place(kHip), IsNear({0, 0, 3})) << "at once";
+    player.SetTime(300, kWalk);
+    EXPECT_EQ(std::pair(Time(kWalk), Time(kHit)), std::pair(300.f, 600.f));
+    player.SetTime(400, kRun);
+    EXPECT_EQ(std::pair(Time(kWalk), Time(kHit)), std::pair(400.f, 600.f)) << "which does not play";
+}
+
 TEST_F(Player, ALayerGivesOnlyTheChannelsOfItsMask) {
     file.clips[kRun].channelMask = TransChannel::kScale;
     file.clips[kRun].tracks[1].keys.scales = {{4, 4, 4}};
