@@ -59,6 +59,17 @@ protected:
         return NameCells(made);
     }
 
+    // Land that comes and goes with the viewer, in a row of so many chunks.
+    void StreamHills(int columns) {
+        land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
+        for (int column = 0; column < columns; ++column) land.chunks.insert({column, 0});
+        scene->SetDetourAutoBuild(true);
+        files.SetCacheSize(4);
+        WriteLand(land);
+        OpenLand();
+        files.SetTerrainRange(0, 9);
+    }
+
     tests::TerrainFiles land = {.chunks = {{0, 0}, {1, 0}}};
 };
 
@@ -188,13 +199,7 @@ TEST_F(NavBuilding, AWallStaysInTheWayWhenTheLoaderBringsWhatItHadBegunBefore) {
 
 // Random orders of building, tearing down, and land that comes and goes.
 TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
-    land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
-    for (int column = 0; column < 6; ++column) land.chunks.insert({column, 0});
-    scene->SetDetourAutoBuild(true);
-    files.SetCacheSize(4);
-    WriteLand(land);
-    OpenLand();
-    files.SetTerrainRange(0, 9);
+    StreamHills(6);
     const auto getHeights = [&] {
         std::vector<std::optional<float>> heights;
         for (float x = -4; x < 44; x += 0.7f)
@@ -239,13 +244,7 @@ TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
 }
 
 TEST_F(NavBuilding, WaysComeBackWithTheirLandAsTheyWere) {
-    land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
-    for (int column = 0; column < 12; ++column) land.chunks.insert({column, 0});
-    scene->SetDetourAutoBuild(true);
-    files.SetCacheSize(4);
-    WriteLand(land);
-    OpenLand();
-    files.SetTerrainRange(0, 9);
+    StreamHills(12);
     std::vector<std::optional<float>> before;
     for (const float x : {0.f, 80.f, 0.f}) {
         files.SetViewerPosition(0, {x, 0, 0});

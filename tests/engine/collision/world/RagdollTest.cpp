@@ -38,6 +38,14 @@ protected:
         hero.SetPhysicsEnable(true);
         return hero;
     }
+    // By a unit a frame.
+    ModelSkeletal &AddFlyingHero() {
+        physics->SetGravity({});
+        AddBalls();
+        ModelSkeletal &hero = AddLooseHero();
+        IRagdoll::Of(hero)->ApplyImpulse({0, 0, 600});
+        return hero;
+    }
     // In units a second.
     Vector3 Measure(ModelSkeletal &hero, uint8_t bone) {
         Run(1);
@@ -260,11 +268,8 @@ TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOnceAStep) {
 }
 
 TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
-    physics->SetGravity({});
-    AddBalls();
-    ModelSkeletal &hero = AddLooseHero();
+    ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
-    ragdoll.ApplyImpulse({0, 0, 600}); // a unit a frame
     ragdoll.StartRecord(9);
     ragdoll.StopRecorder();
     ragdoll.StartRecord(3.5f / 60);
@@ -277,11 +282,8 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
 }
 
 TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
-    physics->SetGravity({});
-    AddBalls();
-    ModelSkeletal &hero = AddLooseHero();
+    ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
-    ragdoll.ApplyImpulse({0, 0, 600}); // a unit a frame
     ragdoll.StartRecord(3.5f / 60);
     for (const float milliseconds : {kFrame, 0.f, 0.f, kFrame, kFrame, kFrame, kFrame}) Update(milliseconds);
     ragdoll.ScaleLinearVelocity({});
