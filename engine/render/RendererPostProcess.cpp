@@ -18,7 +18,13 @@ bool Renderer::InitPostProcess() {
     return Pipeline().Build() && isRead;
 }
 
-bool Renderer::ReloadPostProcess() { return InitPostProcess(); }
+// The new file may name other effects than the old one, which the game has used elsewhere.
+bool Renderer::ReloadPostProcess() {
+    Pipeline().ForgetEffects();
+    const bool isRead = Pipeline().LoadConfig();
+    Pipeline().ForgetEffects();
+    return Pipeline().Build() && isRead;
+}
 
 bool Renderer::EnablePostProcess(bool on) { return Pipeline().Enable(on); }
 

@@ -60,14 +60,6 @@ technique TNoShader < bool IsTransparent = true; >
 
 bool IsBuiltIn(std::string_view path) { return path.starts_with('<'); }
 
-std::string FindEffectFile(std::string_view path) {
-    std::string file = NormalizeEffectPath(path);
-    if (IsBuiltIn(file)) return file;
-    for (size_t found = file.find(".fx"); found != file.npos; found = file.find(".fx", found + 1))
-        file.insert(found + 1, "k");
-    return file;
-}
-
 } // namespace
 
 std::string NormalizeEffectPath(std::string_view path) {
@@ -76,6 +68,15 @@ std::string NormalizeEffectPath(std::string_view path) {
         common::g_interfaces.resFileSystem->NormalizePath(normalized, path);
     return normalized;
 }
+
+std::string ToEffectFile(std::string path) {
+    if (IsBuiltIn(path)) return path;
+    for (size_t found = path.find(".fx"); found != path.npos; found = path.find(".fx", found + 1))
+        path.insert(found + 1, "k");
+    return path;
+}
+
+static std::string FindEffectFile(std::string_view path) { return ToEffectFile(NormalizeEffectPath(path)); }
 
 EffectMgr &EffectMgr::Instance() {
     static EffectMgr &manager = *new EffectMgr;
@@ -164,6 +165,22 @@ std::vector<common::Held<Effect>> EffectMgr::HoldAll() {
     }
     std::ranges::sort(effects, {}, [](const auto &effect) { return effect->GetNumber(); });
     return effects;
+}
+
+void EffectMgr::Forget(std::string_view file) {
+    std::vector<Effect *> unused;
+    {
+        std::lock_guard lock(lock_);
+        std::erase_if(words_, [&](const auto &entry) { return entry.first == file; });
+        std::erase_if(effects_, [&](const auto &entry) {
+            const auto &[name, effect] = entry;
+            if (name.first != file) return false;
+            EffectCacheIndex::Instance().RemoveCacheRecord(effect->GetKey());
+            if (!effect->GetRefCount()) unused.push_back(effect);
+            return true;
+        });
+    }
+    for (Effect *effect : unused) effect->Destroy();
 }
 
 void EffectMgr::ResetTextureParams() {

@@ -35,6 +35,8 @@ public:
 
     // In the order in which they were made.
     std::vector<common::Held<Effect>> HoldAll();
+    // Its file and its shaders are read again for the next who asks. A holder keeps what he has.
+    void Forget(std::string_view file);
     // When the device is lost: no effect holds a texture of it any more.
     void ResetTextureParams();
     // After TechniqueMgr::ReleaseAll. What is still held is reported, is empty from now on, and goes with its last
@@ -78,5 +80,7 @@ private:
 
 // The form under which resources are found. A path that begins with '<' names no file and stays as it is.
 std::string NormalizeEffectPath(std::string_view path);
+// The file that a normalised path means.
+std::string ToEffectFile(std::string path);
 
 } // namespace kivo::render

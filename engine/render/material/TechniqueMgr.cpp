@@ -10,6 +10,7 @@
 #include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/EffectTechnique.h"
+#include "engine/render/material/ForgetEffect.h"
 #include "engine/render/material/ShaderConfig.h"
 #include "engine/render/material/ShaderMacro.h"
 #include "engine/render/material/ShaderMacroMgr.h"
@@ -18,6 +19,7 @@
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <chrono>
+#include <set>
 
 namespace kivo::render {
 namespace {
@@ -281,6 +283,33 @@ void TechniqueMgr::PurgeUnreferenced() {
     }
     for (EffectTechnique *technique : unused) technique->Destroy();
 }
+
+void TechniqueMgr::ForgetEffect(std::string_view path) {
+    const auto fileOf = [](const Family &family) {
+        return ToEffectFile(family.keyText.substr(0, family.keyText.find(kSeparator)));
+    };
+    const std::string wanted = ToEffectFile(NormalizeEffectPath(path));
+    std::set<std::string> files{wanted}; // and what the shader configuration puts in its place
+    std::vector<EffectTechnique *> unused;
+    std::vector<TechniquePtr> preloaded; // they go when the lock is free
+    {
+        std::lock_guard lock(state_.lock);
+        for (const auto &[name, family] : state_.families)
+            if (family.forLevel && fileOf(family) == wanted) files.insert(fileOf(*family.forLevel));
+        for (auto &[name, family] : state_.families) {
+            if (family.variants.empty() || !files.contains(fileOf(family))) continue;
+            for (const Family::Variant &variant : std::exchange(family.variants, {})) {
+                variant.technique->isUnloaded_ = true;
+                if (!variant.technique->GetRefCount()) unused.push_back(variant.technique);
+                if (auto held = state_.preloaded.extract(variant.technique)) preloaded.push_back(std::move(held.mapped()));
+            }
+        }
+    }
+    for (EffectTechnique *technique : unused) technique->Destroy();
+    for (const std::string &file : files) EffectMgr::Instance().Forget(file);
+}
+
+void ForgetEffect(std::string_view path) { TechniqueMgr::Instance().ForgetEffect(path); }
 
 void TechniqueMgr::ReleaseAll() {
     PreloadEffectCacheData::GetPreloadData().Stop();

@@ -7,6 +7,7 @@
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/extended/IExtTechnique.h"
+#include "engine/render/material/ForgetEffect.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/MaterialEpoch.h"
@@ -27,6 +28,7 @@ namespace kivo::render {
 namespace {
 
 constexpr const char *kTextureNames[] = {"TexAlbedo", "TexSpecular", "TexNormal", "TexEmissive"};
+constexpr const char *kEffect = "common/pipeline/deferred_shading.fx";
 constexpr uint32_t kDepthAndStencil = device::ClearDepth | device::ClearStencil;
 
 // The G-buffer has room for one surface a pixel, and the light pass finds its place by the scene's camera and depth.
@@ -87,7 +89,7 @@ bool SceneLightPrepassPipeline::Init() {
 void SceneLightPrepassPipeline::LoadEffect() {
     Renderer &renderer = Renderer::Instance();
     material_ = renderer.CreateMaterialFromTechnique(
-        *renderer.CreateTechniqueByFile("common/pipeline/deferred_shading.fx", "DeferredShading"));
+        *renderer.CreateTechniqueByFile(kEffect, "DeferredShading"));
 }
 
 void SceneLightPrepassPipeline::Release() {
@@ -100,12 +102,8 @@ void SceneLightPrepassPipeline::Release() {
 
 void SceneLightPrepassPipeline::ReloadEffect() {
     if (!IsEnabled()) return;
-    Renderer &renderer = Renderer::Instance();
-    quad_ = StageGeometry::MakeQuads(MaskPosition, 1); // the old one holds the material
-    renderer.EnableTechniqueCache(false);
-    material_.reset();
+    ForgetEffect(kEffect);
     LoadEffect();
-    renderer.EnableTechniqueCache(true);
 }
 
 TechniquePtr SceneLightPrepassPipeline::CreateTwin(const IMaterial &material) const {

@@ -57,6 +57,8 @@ public:
     // To be called before all that follows, for a game need not pay for the stages that it never asks for; the first
     // call does the work. False, with a line in the log, when a technique can't be had: then there is no such stage.
     bool Load();
+    // For a pipeline that reads them again. This stage keeps what it has loaded.
+    void ForgetEffects() const;
 
     const std::string &GetId() const { return id_; }
     bool IsSupported();

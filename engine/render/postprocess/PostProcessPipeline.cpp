@@ -87,6 +87,11 @@ bool PostProcessPipeline::CanDraw() {
     return MakeTargets() && std::ranges::all_of(GetCopyStages(), &PipelineStage::IsSupported);
 }
 
+void PostProcessPipeline::ForgetEffects() const {
+    for (const auto &stage : stages_) stage->ForgetEffects();
+    if (depthStage_) depthStage_->ForgetEffects();
+}
+
 void PostProcessPipeline::ReleaseStageTargets() {
     for (const auto &stage : stages_) stage->ReleaseStageTargets();
     for (PipelineStage *stage : {copyStage_.get(), showStage_.get(), depthStage_.get()})

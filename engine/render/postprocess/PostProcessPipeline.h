@@ -25,6 +25,8 @@ public:
     // In place of all that there was. False, with the reason in the log, when the file can't be read; then there are
     // no stages.
     bool LoadConfig();
+    // Those of its stages are read anew when a stage is loaded next.
+    void ForgetEffects() const;
     // Makes the targets, unless they are there or nobody needs them yet. False when no scene could be drawn into them.
     bool Build();
     // For the loss of the device; Build follows.

@@ -40,6 +40,7 @@ TargetId RenderTargetMgr::AllocateId() const {
     if (!targets_[kBackBuffer]) return kNoTarget;
     for (TargetId id = 1; id < kBackBuffer; ++id)
         if (!targets_[id]) return id;
+    common::LogError("There can be no other render target: all %d are in use", kBackBuffer - 1);
     return kNoTarget;
 }
 

@@ -4,6 +4,7 @@
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/utils/profiling/IMemProfiler.h"
 #include "engine/utils/profiling/IPerfSystem.h"
+#include "engine/world/World.h"
 #include "engine/world/script/SpaceObjectCreationTask.h"
 #include "engine/world/sfx/LensFlareList.h"
 #include "engine/world/sfx/PostProcessSwitches.h"
@@ -65,7 +66,8 @@ void SfxFactory::Stop() {
 }
 
 bool SfxFactory::ReloadSharedResources() {
-    SfxSharedRes::Instance().Release();
+    SfxCache::Instance().Clear(); // they would come back as they were
+    SfxSharedRes::Instance().Forget();
     SfxSharedRes::Instance().Init();
     InitCamera();
     UpdateCamera();
@@ -91,6 +93,7 @@ ISfxBase *SfxFactory::CreateFromData(SharedObject *resource, const SfxOptions &o
 
 bool SfxFactory::MayCreate(const SfxFileData &data) const {
     const char *name = data.GetName().c_str();
+    if (data.GetRefCount() > kReferenceLimit) World::Instance().ClearGarbage(); // what is destroyed does not count
     if (data.GetRefCount() > kReferenceLimit)
         LogError("more than %d sfies which is not destroyed, create sfx failed[%s]", kReferenceLimit, name);
     else if (!data.GetRoot())

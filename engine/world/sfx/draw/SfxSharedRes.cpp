@@ -2,6 +2,7 @@
 
 #include "engine/device/VertexColor.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/material/ForgetEffect.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
@@ -66,6 +67,11 @@ void SfxSharedRes::Init() { g_vertexColorsBeginWithRed = device::DoVertexColorsB
 void SfxSharedRes::Release() {
     techniques_ = {};
     gpuTechniques_.clear();
+}
+
+void SfxSharedRes::Forget() {
+    Release();
+    for (const auto &technique : kTechniques) render::ForgetEffect(technique.file);
 }
 
 render::ITechnique *SfxSharedRes::Get(Entry entry) {

@@ -23,6 +23,8 @@ public:
 
     void Init();
     void Release();
+    // And has the files read again.
+    void Forget();
 
     // With `wantsHsv`, the vertex colour shifts the texture's hue, saturation and value.
     render::ITechnique *GetOneTexTechnique(bool wantsHsv) { return Get(wantsHsv && hasHsv ? kOneTexHsv : kOneTex); }

@@ -124,6 +124,28 @@ TEST_F(Techniques, StayWithoutAHolderUntilTheyArePurged) {
     EXPECT_TRUE(effects.ListEffects().empty());
 }
 
+TEST_F(Techniques, AForgottenEffectIsReadAgainAndItsHoldersKeepTheOldOne) {
+    WriteEffect("a.kfx", "float gloss = 1.0;");
+    WriteEffect("b.kfx");
+    const auto read = [](const auto &technique) { return technique->GetParamTable()->Clone()->ToString(0); };
+    const int32_t other = Get("b.fx::T")->GetSerial();
+    Get("a.fx::T", MakeMacros({{"A", "1"}}).get()); // nobody holds it
+    auto held = Get("a.fx::T");
+    EXPECT_TRUE(Get("a.fx::Later")->IsNull());
+
+    folder.Write("a.kfx", std::string("float gloss = 2.0; technique T { pass { ") + kPass + " } } technique Later { }");
+    techniques.ForgetEffect("a.kfx");
+    EXPECT_EQ(read(held), "1.000000");
+    EXPECT_EQ(read(Get("a.fx::T")), "2.000000");
+    EXPECT_EQ(read(Get("a.fx::T", MakeMacros({{"A", "1"}}).get())), "2.000000");
+    EXPECT_FALSE(Get("a.fx::Later")->IsNull());
+    EXPECT_EQ(Get("b.fx::T")->GetSerial(), other);
+
+    const int32_t fresh = Get("a.fx::T")->GetSerial();
+    held.reset();
+    EXPECT_EQ(Get("a.fx::T")->GetSerial(), fresh);
+}
+
 TEST_F(Techniques, WhatIsHeldAtTheEndIsReportedAndStaysHarmless) {
     WriteEffect("a.kfx", "float gloss : AlphaMtl; texture map < string TextureFile = \"\"; >;");
     auto plain = Get("a.fx::T"), variant = Get("a.fx::T", MakeMacros({{"A", "1"}}).get());

@@ -334,6 +334,7 @@ protected:
 TEST_F(TargetTest, WhenTheIdsRunOutNothingElseSuffers) {
     for (int id = 1; id < 255; ++id) ASSERT_EQ(manager.CreateNullTarget("")->GetId(), id);
     EXPECT_EQ(manager.CreateNullTarget(""), nullptr);
+    EXPECT_TRUE(log.Has("all 254 are in use"));
     EXPECT_EQ(manager.CreateMultipleTarget("", {}), nullptr);
     EXPECT_EQ(manager.GetRenderTarget(kNoTarget), nullptr);
     EXPECT_EQ(BackBuffer().GetName(), "backbuffer");

@@ -145,6 +145,9 @@ TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
     EXPECT_EQ(Make(path), "nothing");
     EXPECT_THAT(TakeComplaints(),
                 HasSubstr("more than 1000 sfies which is not destroyed, create sfx failed[effect0.sfx]"));
+
+    std::exchange(scene, NewScene())->Release(); // its effects wait for the garbage's end
+    EXPECT_EQ(Make(path), "empty");
 }
 
 TEST_F(SfxMaking, CountsThatMultiplyAreRefused) {
