@@ -301,7 +301,8 @@ void TechniqueMgr::ForgetEffect(std::string_view path) {
             for (const Family::Variant &variant : std::exchange(family.variants, {})) {
                 variant.technique->isUnloaded_ = true;
                 if (!variant.technique->GetRefCount()) unused.push_back(variant.technique);
-                if (auto held = state_.preloaded.extract(variant.technique)) preloaded.push_back(std::move(held.mapped()));
+                if (auto held = state_.preloaded.extract(variant.technique))
+                    preloaded.push_back(std::move(held.mapped()));
             }
         }
     }

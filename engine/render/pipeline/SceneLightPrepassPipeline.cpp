@@ -88,8 +88,7 @@ bool SceneLightPrepassPipeline::Init() {
 
 void SceneLightPrepassPipeline::LoadEffect() {
     Renderer &renderer = Renderer::Instance();
-    material_ = renderer.CreateMaterialFromTechnique(
-        *renderer.CreateTechniqueByFile(kEffect, "DeferredShading"));
+    material_ = renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByFile(kEffect, "DeferredShading"));
 }
 
 void SceneLightPrepassPipeline::Release() {
