@@ -171,6 +171,8 @@ endfunction()
 
 # Only for what hangs: under the thread sanitizer a busy machine needs more than three minutes for the longest one.
 set(KIVO_TEST_TIMEOUT 900)
+# For the environment of every test: the same fonts on each machine.
+set(KIVO_TEST_FONTS FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/support/fonts.conf)
 
 # kivo_test(name [LINK ...]): all *.cpp of the folder become one GoogleTest program and one CTest case;
 # each NAME.fuzz.cpp becomes a fuzz target of its own (tests/support/Fuzz.h).
@@ -188,7 +190,7 @@ function(kivo_test name)
     add_dependencies(tests ${name})
     add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT ${KIVO_TEST_TIMEOUT} ENVIRONMENT
-      "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;${KIVO_THREAD_SANITIZER_OPTIONS};${KIVO_LEAK_SANITIZER_OPTIONS}")
+      "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;${KIVO_TEST_FONTS};${KIVO_THREAD_SANITIZER_OPTIONS};${KIVO_LEAK_SANITIZER_OPTIONS}")
   endif()
   _kivo_own_files(fuzzers *.fuzz.cpp)
   foreach(source IN LISTS fuzzers)
@@ -203,7 +205,7 @@ function(kivo_test name)
     add_dependencies(tests ${target})
     add_test(NAME ${target} COMMAND ${target})
     set_tests_properties(${target} PROPERTIES TIMEOUT ${KIVO_TEST_TIMEOUT} LABELS fuzz)
-    set_property(TEST ${target} APPEND PROPERTY ENVIRONMENT "${KIVO_LEAK_SANITIZER_OPTIONS}")
+    set_property(TEST ${target} APPEND PROPERTY ENVIRONMENT "${KIVO_TEST_FONTS};${KIVO_LEAK_SANITIZER_OPTIONS}")
   endforeach()
 endfunction()
 

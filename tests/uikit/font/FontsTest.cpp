@@ -75,7 +75,7 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
                   std::tuple(23, 19, -1));
     }
     EXPECT_TRUE(FontFreeType::get("", 20));
-    for (const char *name : {"dejavu sans", "DejaVu Sans Condensed", "文泉驿微米黑"}) // each in one of a family's names
+    for (const char *name : {"dejavu sans", "WenQuanYi Micro Hei", "文泉驿微米黑"}) // each in one of a family's names
         EXPECT_TRUE(FontFreeType::get(name, 20)) << name;
     EXPECT_TRUE(log.empty());
     EXPECT_FALSE(FontFreeType::get("cut.ttf", 20) || FontFreeType::get("none.ttf", 20) ||
