@@ -100,6 +100,10 @@ void PyGame::Tick(float milliseconds) {
     Locked([&] { CppGame::Tick(milliseconds); });
 }
 
+void PyGame::UpdateAudio() {
+    Locked([this] { CppGame::UpdateAudio(); });
+}
+
 void PyGame::ComposeFrame(float milliseconds) {
     Locked([&] { CppGame::ComposeFrame(milliseconds); });
 }

@@ -51,6 +51,7 @@ protected:
     void DeliverErrors() override;
     void UpdateScript() override;
     void PostLogic() override;
+    void UpdateAudio() override;
     void PreWorldRender() override;
     void ComposeFrame(float milliseconds) override;
     void SavePicture(render::IRenderer &renderer) override;

@@ -65,6 +65,8 @@ protected:
     virtual void DeliverErrors() { TakeReports(); }
     virtual void UpdateScript() {}
     virtual void PostLogic() {}
+    // Sounds that have ended fire their events in it. A late frame needs it between logic frames, too.
+    virtual void UpdateAudio();
     virtual void PreWorldRender() {}
     // All that happens to a drawn frame before the device gets it.
     virtual void ComposeFrame(float milliseconds);
@@ -96,7 +98,6 @@ private:
     bool InitWorld2D();
     bool InitUi();
     void OrderUis();
-    void UpdateAudio();
     void UpdateModules(float milliseconds);
     void StartPhysics();
     void RenderUi();
