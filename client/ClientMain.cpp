@@ -2,11 +2,13 @@
 
 #include "client/KivoPlugin.h"
 #include "client/PluginHost.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/game/crash/ExceptDumper.h"
 #include "engine/kvapp/KVAppPlugin.h"
 #include "engine/kvmedia/KVMediaPlugin.h"
 #include "engine/kvruvolive/KVRuvoLivePlugin.h"
 #include "platform/Descriptor.h"
+#include "platform/DisplayLoss.h"
 
 namespace kivo::client {
 
@@ -14,6 +16,7 @@ int RunClient(std::span<char *const> arguments) {
     game::ExceptDumper &dumper = game::ExceptDumper::Instance();
     dumper.InstallFilter(); // before anything that may fail
     platform::AllowManyDescriptors();
+    platform::OnDisplayLoss([] { common::LogError("The display is gone, and the game ends with it"); });
     constexpr int width = 1024;
     constexpr int height = 768;
     platform::Size screen = platform::GetScreenSize();

@@ -24,8 +24,14 @@ void Report(const char *what) {
     DebugOutput(line.c_str());
 }
 
+// Null off the screen.
+_XDisplay *Connection() {
+    static _XDisplay *const connection = detail::IsHeadless() ? nullptr : detail::OpenConnection();
+    return connection;
+}
+
 EGLDisplay OpenDisplay() {
-    std::vector<std::pair<EGLenum, void *>> platforms{{EGL_PLATFORM_X11_KHR, EGL_DEFAULT_DISPLAY}};
+    std::vector<std::pair<EGLenum, void *>> platforms{{EGL_PLATFORM_X11_KHR, Connection()}};
     if (detail::IsHeadless())
         platforms = {{EGL_PLATFORM_SURFACELESS_MESA, nullptr}, {EGL_PLATFORM_DEVICE_EXT, nullptr}};
     for (auto [platform, native] : platforms) {
@@ -180,6 +186,7 @@ bool GLContext::SwapBuffers() {
     static const auto flush = reinterpret_cast<void (*)()>(GetFunction("glFlush"));
     const bool isOffscreen = bufferSize_ != Size{};
     if (isOffscreen && flush) flush();
+    if (Connection() && !detail::IsConnected(Connection())) return false;
     return surface_ && eglSwapBuffers(Display(), surface_);
 }
 

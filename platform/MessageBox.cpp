@@ -42,7 +42,10 @@ SignalHandler s_onTerminate, s_onInterrupt; // SDL's
 void OnToldToEnd(int number) {
     s_box.isToldToEnd = true;
     if (const pid_t box = s_box.process) kill(box, SIGKILL);
-    (number == SIGTERM ? s_onTerminate : s_onInterrupt)(number);
+    if (number == SIGINT)
+        s_onInterrupt(SIGINT);
+    else
+        s_onTerminate(SIGTERM); // the only other one that SDL takes for an end
 }
 
 struct ButtonSet {
@@ -99,6 +102,8 @@ void detail::CloseMessageBoxesWhenTold() {
         else if (before != OnToldToEnd)
             *known = before;
     }
+    // The terminal that has started the program is closed. SDL does not hear that; nohup wants it ignored.
+    if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
 }
 
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,

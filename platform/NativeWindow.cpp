@@ -11,7 +11,7 @@ NativeWindow GetNativeWindow(const WindowRecord &record) {
     if (!SDL_GetWindowWMInfo(record.sdl, &info) || info.subsystem != SDL_SYSWM_X11) return {};
     XWindowAttributes attributes;
     XGetWindowAttributes(info.info.x11.display, info.info.x11.window, &attributes);
-    return {info.info.x11.window, static_cast<int>(XVisualIDFromVisual(attributes.visual))};
+    return {info.info.x11.display, info.info.x11.window, static_cast<int>(XVisualIDFromVisual(attributes.visual))};
 }
 
 } // namespace platform::detail

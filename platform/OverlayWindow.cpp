@@ -34,7 +34,7 @@ struct OverlayWindow::Native {
 };
 
 bool OverlayWindow::Native::Open(Window parent, Mouse mouse) {
-    display = XOpenDisplay(nullptr);
+    display = detail::OpenConnection();
     if (!display || !XMatchVisualInfo(display, DefaultScreen(display), 24, TrueColor, &visual)) return false;
     XSetWindowAttributes attributes{};
     attributes.colormap = XCreateColormap(display, DefaultRootWindow(display), visual.visual, AllocNone);

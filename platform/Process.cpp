@@ -84,7 +84,8 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event) {
 void EndProcess(int exitCode) { _exit(exitCode); }
 
 void EndProcessWhenTold() {
-    for (int number : {SIGTERM, SIGINT}) std::signal(number, [](int) { EndProcess(0); });
+    for (int number : {SIGTERM, SIGINT, SIGHUP})
+        if (std::signal(number, [](int) { EndProcess(0); }) == SIG_IGN) std::signal(number, SIG_IGN);
 }
 
 void EndProcessAfter(unsigned seconds) {

@@ -41,7 +41,8 @@ HelperResult RunHelper(const char *const arguments[], NamedEvent &event);
 [[noreturn]] void EndProcess(int exitCode); // at once, without destructors
 // Lets the system end the process after that time; 0 takes it back. For a step that may hang.
 void EndProcessAfter(unsigned seconds);
-// From now on SIGTERM and SIGINT end the process at once, with code 0. For a last wait in which nobody takes messages.
+// From now on SIGTERM, SIGINT and SIGHUP end the process at once, with code 0, unless it was started to ignore them.
+// For a last wait in which nobody takes messages.
 void EndProcessWhenTold();
 
 // What happens around each fork of this process from now on, on the thread that forks; any may be null. A copy has no

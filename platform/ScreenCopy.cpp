@@ -1,5 +1,7 @@
 #include "platform/ScreenCopy.h"
 
+#include "platform/WindowTable.h"
+
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
@@ -71,7 +73,7 @@ ScreenPicture Copy(Display *display, int process) {
 } // namespace
 
 ScreenPicture CopyWindowOfProcess(int process) {
-    const std::unique_ptr<Display, Free> display(XOpenDisplay(nullptr));
+    const std::unique_ptr<Display, Free> display(detail::OpenConnection());
     if (!display) return {};
     // Windows come and go during the walk, and the library's own answer to that is to end the program.
     const auto handler = XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });

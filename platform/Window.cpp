@@ -111,7 +111,7 @@ bool IsHeadless() {
 
 bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
-    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // SDL_QUIT then means SIGINT or SIGTERM alone
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // SDL_QUIT then means a signal to end
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // leaves the desktop's effects on
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that activates a window counts in it
@@ -157,6 +157,7 @@ WindowHandle CreateWindow(const std::string &className, const std::string &title
                          .classCursor = windowClass->second.cursor,
                          .style = windowStyle};
     s_windows[handle].drawable->store(GetClientSize(handle));
+    if (_XDisplay *display = detail::GetNativeWindow(s_windows[handle]).display) detail::WatchConnection(display);
     if (!AnswersCreation(handle)) {
         DestroyWindow(handle);
         return 0;
@@ -174,7 +175,7 @@ bool DestroyWindow(WindowHandle window) {
     auto record = s_windows.extract(window); // a procedure may have destroyed it meanwhile
     if (!record) return true;
     record.mapped().drawable->store({});
-    SDL_DestroyWindow(record.mapped().sdl);
+    if (!detail::IsDisplayLost()) SDL_DestroyWindow(record.mapped().sdl);
     return true;
 }
 
@@ -202,7 +203,7 @@ intptr_t DefaultWindowProc(WindowHandle window, uint32_t id, uintptr_t wParam, i
 
 void ShowWindow(WindowHandle window, ShowCommand command) {
     auto *record = detail::FindWindow(window);
-    if (!record) return;
+    if (!record || detail::IsDisplayLost()) return;
     switch (command) {
     case ShowCommand::Hide:
         SDL_HideWindow(record->sdl);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+struct _XDisplay;
 struct SDL_Surface;
 struct SDL_Window;
 union SDL_Event;
@@ -40,8 +41,19 @@ WindowRecord *FindWindow(WindowHandle window);
 WindowRecord *FindWindowById(uint32_t sdlId);
 Point ReadPosition(const WindowRecord &record);
 
+// A connection of its own to the X server; null when there is none. The library ends the program with any connection
+// that breaks. This one then only fails.
+_XDisplay *OpenConnection();
+// Any thread. A driver may wait for ever for an answer on one that is closed.
+bool IsConnected(_XDisplay *display);
+// Ends the program with this connection, which lasts as long as the program (see DisplayLoss.h).
+void WatchConnection(_XDisplay *display);
+// From then on SDL would wait for ever for what its windows do.
+bool IsDisplayLost();
+
 // As X11 knows the window. Zeros off the screen.
 struct NativeWindow {
+    _XDisplay *display = nullptr; // SDL's
     unsigned long window = 0;
     int visual = 0;
 };
