@@ -37,11 +37,12 @@ bool IsClosed(Display *display, int wait) {
 }
 
 void EndWithDisplay() {
-    constexpr std::chrono::milliseconds longestEnd(4500);
+    constexpr std::chrono::milliseconds longestFrame(4500), longestEnd(10'000);
     s_isLost = true;
     if (const auto tell = s_tell.load()) tell();
     PostQuitMessage(0);
-    std::this_thread::sleep_for(longestEnd);
+    std::this_thread::sleep_for(longestFrame);
+    if (!detail::IsQuitWaiting()) std::this_thread::sleep_for(longestEnd); // it may be saving what its user has done
     EndProcess(1);
 }
 

@@ -113,6 +113,11 @@ void PostQuitMessage(int exitCode) {
     WakeWaiter();
 }
 
+bool detail::IsQuitWaiting() {
+    std::lock_guard lock(s_lock);
+    return s_quit.has_value();
+}
+
 void SetKeyHook(KeyHook hook) { s_keyHook = hook; }
 
 std::optional<Message> TakeMessage() {

@@ -51,6 +51,9 @@ void WatchConnection(_XDisplay *display);
 // From then on SDL would wait for ever for what its windows do.
 bool IsDisplayLost();
 
+// Whether the program has still to hear that it shall end. Any thread.
+bool IsQuitWaiting();
+
 // As X11 knows the window. Zeros off the screen.
 struct NativeWindow {
     _XDisplay *display = nullptr; // SDL's
