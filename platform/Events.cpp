@@ -192,6 +192,9 @@ void PostEvent(const SDL_Event &event) {
     case SDL_TEXTINPUT:
         PostText(record->handle, event.text.text);
         break;
+    case SDL_TEXTEDITING:
+        FollowComposition(event.edit);
+        break;
     case SDL_MOUSEMOTION:
         s_buttons = event.motion.state;
         PostMessage(record->handle, message::MouseMove, HeldBits(), PackWords(event.motion.x, event.motion.y));

@@ -3,6 +3,8 @@
 #include "platform/Window.h"
 
 #include <cstdint>
+#include <optional>
+#include <string>
 
 // Keyboard and mouse as they stand now. Main thread only.
 
@@ -80,5 +82,10 @@ void TrackMouseLeave(WindowHandle window);
 
 // While the input method is off it hears of no key: each is the program's, and types its plain character.
 void EnableInputMethod(bool on);
+// Where the program's own field has its caret, in the client area of the active window; none while no field is open.
+// The input method is on while there is one, and shows its list of words beside it.
+void SetTextCaret(const std::optional<Rect> &caret);
+// What the input method has for that field and the user has not yet confirmed: UTF-8, mostly empty.
+std::string GetComposition();
 
 } // namespace platform

@@ -9,15 +9,20 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
+#include <optional>
+#include <string>
 #include <utility>
 
 namespace platform {
 
 namespace {
 
-bool s_isWanted = true, s_isBorrowed = false;
+bool s_isWanted = true;
+std::optional<Rect> s_dialogsCaret, s_fieldsCaret; // a dialog's field takes the keyboard from the program's own
+std::string s_composition;
 
-bool IsOn() { return s_isWanted || s_isBorrowed; }
+const std::optional<Rect> &Caret() { return s_dialogsCaret ? s_dialogsCaret : s_fieldsCaret; }
+bool IsOn() { return s_isWanted || Caret(); }
 
 void Switch() {
     if (!detail::StartVideo()) return;
@@ -70,8 +75,28 @@ void EnableInputMethod(bool on) {
     Switch();
 }
 
-void detail::BorrowInputMethod(bool borrow) {
-    if (std::exchange(s_isBorrowed, borrow) != borrow) Switch();
+// Each field is told of its own composition only.
+static void MoveCaret(std::optional<Rect> &owners, const std::optional<Rect> &caret) {
+    if (owners == caret) return;
+    const bool wasOn = IsOn();
+    if (owners.has_value() != caret.has_value()) s_composition.clear();
+    owners = caret;
+    if (IsOn() != wasOn) Switch();
+    if (!Caret() || !detail::StartVideo()) return;
+    const Rect &now = *Caret();
+    const SDL_Rect place{now.left, now.top, 1, now.bottom - now.top}; // the list of words appears beside it
+    SDL_SetTextInputRect(&place);
+}
+
+void SetTextCaret(const std::optional<Rect> &caret) { MoveCaret(s_fieldsCaret, caret); }
+void detail::SetDialogsCaret(const std::optional<Rect> &caret) { MoveCaret(s_dialogsCaret, caret); }
+
+std::string GetComposition() { return s_fieldsCaret && !s_dialogsCaret ? s_composition : ""; }
+
+// A long one comes in pieces, each with the number of characters before it.
+const std::string &detail::FollowComposition(const SDL_TextEditingEvent &event) {
+    if (event.start <= 0) s_composition.clear();
+    return s_composition += event.text;
 }
 
 } // namespace platform

@@ -47,7 +47,9 @@ uint32_t SdlFlags(uint32_t windowStyle) {
 SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const Rect &client) {
     int width = std::max(client.right - client.left, 1);
     int height = std::max(client.bottom - client.top, 1);
-    return SDL_CreateWindow(title.c_str(), client.left, client.top, width, height, SdlFlags(windowStyle));
+    SDL_Window *window = SDL_CreateWindow("", client.left, client.top, width, height, SdlFlags(windowStyle));
+    if (window) detail::SetTitle(window, title);
+    return window;
 }
 
 bool AnswersCreation(WindowHandle window) {
@@ -226,7 +228,7 @@ void ShowWindow(WindowHandle window, ShowCommand command) {
 
 bool SetWindowTitle(WindowHandle window, const std::string &title) {
     const auto *record = detail::FindWindow(window);
-    if (record) SDL_SetWindowTitle(record->sdl, title.c_str());
+    if (record) detail::SetTitle(record->sdl, title);
     return record != nullptr;
 }
 
@@ -258,6 +260,7 @@ void FlashWindow(WindowHandle window) {
 bool SetFullScreen(WindowHandle window, bool on) {
     auto *record = detail::FindWindow(window);
     if (!record || SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
+    if (!on && SDL_GetWindowFlags(record->sdl) & SDL_WINDOW_MINIMIZED) detail::LeaveFullScreenMinimized(record->sdl);
     detail::TellPosition(*record);
     detail::TellSize(*record);
     return true;

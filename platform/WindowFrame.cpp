@@ -4,9 +4,11 @@
 
 #include <SDL.h>
 #include <SDL_syswm.h>
+#include <X11/Xatom.h>
 
 #include <algorithm>
 #include <map>
+#include <string>
 #include <utility>
 
 namespace platform {
@@ -35,18 +37,23 @@ void SetFrameRect(WindowHandle window, const Rect &frame) {
     MoveWindow(window, corner);
 }
 
-// In the hints that window managers have in common: flags, functions, decorations, and two that do not matter here.
-static void AllowOnlyMovingAndClosing(SDL_Window *window) {
+// Calls it with X11's display and window; not off the screen.
+template <class Action>
+static void TellWindowManager(SDL_Window *window, const Action &action) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
     if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
+    action(info.info.x11.display, info.info.x11.window);
+    XFlush(info.info.x11.display);
+}
+
+// In the hints that window managers have in common: flags, functions, decorations, and two that do not matter here.
+static void AllowOnlyMovingAndClosing(Display *display, Window window) {
     constexpr long kNamesBoth = 1 | 2, kMoveAndClose = 4 | 32, kBorderTitleAndMenu = 2 | 8 | 16;
     const long hints[5] = {kNamesBoth, kMoveAndClose, kBorderTitleAndMenu};
-    Display *display = info.info.x11.display;
     const Atom name = XInternAtom(display, "_MOTIF_WM_HINTS", False);
-    XChangeProperty(display, info.info.x11.window, name, name, 32, PropModeReplace,
-                    reinterpret_cast<const unsigned char *>(hints), std::size(hints));
-    XFlush(display);
+    XChangeProperty(display, window, name, name, 32, PropModeReplace, reinterpret_cast<const unsigned char *>(hints),
+                    std::size(hints));
 }
 
 void FixFrame(WindowHandle window) {
@@ -54,7 +61,38 @@ void FixFrame(WindowHandle window) {
     if (!record || !s_fixed.emplace(window, GetFrameExtents(window)).second) return;
     record->style &= ~(style::SizingFrame | style::MinimizeBox | style::MaximizeBox);
     SDL_SetWindowResizable(record->sdl, SDL_FALSE);
-    AllowOnlyMovingAndClosing(record->sdl);
+    TellWindowManager(record->sdl, AllowOnlyMovingAndClosing);
+}
+
+// SDL converts a title by the locale of the process, and leaves the old one when that lacks a letter.
+void detail::SetTitle(SDL_Window *window, const std::string &title) {
+    SDL_SetWindowTitle(window, title.c_str());
+    TellWindowManager(window, [&](Display *display, Window native) {
+        const auto set = [&](Atom name, Atom type) {
+            XChangeProperty(display, native, name, type, 8, PropModeReplace,
+                            reinterpret_cast<const unsigned char *>(title.data()), int(title.size()));
+        };
+        const Atom utf8 = XInternAtom(display, "UTF8_STRING", False);
+        const bool isAscii = std::ranges::all_of(title, [](char byte) { return uint8_t(byte) < 0x80; });
+        set(XA_WM_NAME, isAscii ? XA_STRING : utf8); // old programs know the first alone
+        set(XInternAtom(display, "_NET_WM_NAME", False), utf8);
+    });
+}
+
+// A minimised window is not mapped, and SDL then only notes the change where no window manager looks for it.
+void detail::LeaveFullScreenMinimized(SDL_Window *window) {
+    TellWindowManager(window, [](Display *display, Window native) {
+        XEvent event{.xclient = {.type = ClientMessage,
+                                 .window = native,
+                                 .message_type = XInternAtom(display, "_NET_WM_STATE", False),
+                                 .format = 32}};
+        constexpr long kRemove = 0, kFromApplication = 1;
+        event.xclient.data.l[0] = kRemove;
+        event.xclient.data.l[1] = long(XInternAtom(display, "_NET_WM_STATE_FULLSCREEN", False));
+        event.xclient.data.l[3] = kFromApplication;
+        XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask,
+                   &event);
+    });
 }
 
 void detail::NoteFrameChanges() {

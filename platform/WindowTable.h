@@ -4,10 +4,12 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 
 struct _XDisplay;
 struct SDL_Surface;
+struct SDL_TextEditingEvent;
 struct SDL_Window;
 union SDL_Event;
 
@@ -71,12 +73,19 @@ bool IsHeadless();
 void TellPosition(WindowRecord &record);
 void TellSize(WindowRecord &record);
 
+// UTF-8, shown under any locale.
+void SetTitle(SDL_Window *window, const std::string &title);
+// For a window that is minimised and whose full screen SDL has ended.
+void LeaveFullScreenMinimized(SDL_Window *window);
+
 // Posts message::FrameChanged where it is due.
 void NoteFrameChanges();
 
-// The input method is one switch for the whole process. While a dialog's field borrows it, it is on; afterwards it is
-// as the program has last asked.
-void BorrowInputMethod(bool borrow);
+// The input method is one for the whole process. While a dialog's field has a caret, it is on and stands there;
+// afterwards it is as the program has last asked.
+void SetDialogsCaret(const std::optional<Rect> &caret);
+// All that is being composed, as of this event.
+const std::string &FollowComposition(const SDL_TextEditingEvent &event);
 // What a key types while the input method is off; else SDL_TEXTINPUT. Both carry the same.
 inline constexpr uint32_t kPlainText = 0x8001; // one of SDL's user events
 // Sees SDL's events before they are queued.

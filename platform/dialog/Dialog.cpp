@@ -94,10 +94,11 @@ bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, u
     Close();
     if (!detail::StartVideo()) return false;
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // else SDL makes an OpenGL context of its own current
-    window_ =
-        SDL_CreateWindow(caption.c_str(), position.x, position.y, size.width, size.height, flags | SDL_WINDOW_HIDDEN);
-    if (window_) Listen(window_);
-    return window_;
+    window_ = SDL_CreateWindow("", position.x, position.y, size.width, size.height, flags | SDL_WINDOW_HIDDEN);
+    if (!window_) return false;
+    detail::SetTitle(window_, caption);
+    Listen(window_);
+    return true;
 }
 
 bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon, WindowHandle owner) {
@@ -196,7 +197,6 @@ bool Dialog::IsUnderMouse() const {
 
 void Dialog::UpdateAll() {
     constexpr uint64_t kScreenFrame = 16; // milliseconds
-    static std::optional<Rect> toldCaret;
     std::optional<Rect> caret;
     SDL_Window *active = SDL_GetKeyboardFocus();
     bool hasMouse = false;
@@ -207,11 +207,7 @@ void Dialog::UpdateAll() {
         if (active && SDL_GetWindowID(active) == id) caret = dialog->caret_;
     }
     detail::BorrowCursor(hasMouse);
-    if (std::exchange(toldCaret, caret) == caret) return;
-    detail::BorrowInputMethod(caret.has_value());
-    if (!caret) return;
-    SDL_Rect place{caret->left, caret->top, 1, caret->bottom - caret->top}; // its candidates appear beside it
-    SDL_SetTextInputRect(&place);
+    detail::SetDialogsCaret(caret);
 }
 
 // --- the user
@@ -325,7 +321,8 @@ bool Dialog::Hear(const SDL_Event &event) {
     case SDL_TEXTINPUT:
     case SDL_TEXTEDITING:
         if (!focused_) return true;
-        event.type == SDL_TEXTINPUT ? focused_->OnText(event.text.text) : focused_->OnComposition(event.edit.text);
+        event.type == SDL_TEXTINPUT ? focused_->OnText(event.text.text)
+                                    : focused_->OnComposition(detail::FollowComposition(event.edit));
         Paint();
         return true;
     case SDL_KEYDOWN:
