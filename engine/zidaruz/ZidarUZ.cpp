@@ -115,6 +115,7 @@ void ZidarUZ::Update() {
     if (Director *director = GetDirector()) {
         director->leaveOutTime((restTime_ - lastRestTime) / 1000);
         director->updateLogic();
+        FollowInputMethod(*director);
     }
     GetDirector(); // that may have been its end, and the scripts come next
 }

@@ -91,6 +91,8 @@ private:
     cocos2d::Director *GetDirector();
     void StartKit();
     bool Dispatch(cocos2d::Event &event);
+    // The input method stands at the field that is typed into, and that shows what is being composed.
+    void FollowInputMethod(const cocos2d::Director &director);
     bool Feed(TouchPhase phase, const toolkit::Touch &touch);
     bool Feed(TouchPhase phase, const TouchList &touches);
 

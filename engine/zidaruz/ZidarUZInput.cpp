@@ -1,4 +1,6 @@
+#include "engine/common/Truncate.h"
 #include "engine/zidaruz/ZidarUZ.h"
+#include "platform/Input.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/GLView.h"
 #include "uikit/base/StringUtils.h"
@@ -92,6 +94,20 @@ bool ZidarUZ::OnChar(const std::shared_ptr<toolkit::CharEvent> &event) {
         unit == event->character && unit != kBackspace && cocos2d::StringUtils::UTF16ToUTF8({&unit, 1}, text))
         typing.dispatchInsertText(text);
     return true;
+}
+
+void ZidarUZ::FollowInputMethod(const cocos2d::Director &director) {
+    IMEDispatcher &typing = *IMEDispatcher::getInstance();
+    typing.dispatchComposition(platform::GetComposition());
+    const cocos2d::GLView *view = director.getOpenGLView();
+    const std::optional<cocos2d::Rect> caret = view ? typing.findCaret() : std::nullopt;
+    if (!caret) return platform::SetTextCaret({});
+    const cocos2d::Size &frame = view->getFrameSize(), &points = view->getDesignResolutionSize();
+    const float x = frame.width / points.width, y = frame.height / points.height;
+    platform::SetTextCaret(platform::Rect{.left = common::TruncateWithin(caret->getMinX() * x),
+                                          .top = common::TruncateWithin(frame.height - caret->getMaxY() * y),
+                                          .right = common::TruncateWithin(caret->getMaxX() * x),
+                                          .bottom = common::TruncateWithin(frame.height - caret->getMinY() * y)});
 }
 
 // --- The mouse

@@ -26,6 +26,15 @@ void IMEDispatcher::dispatchDeleteBackward() {
     if (IMEDelegate *delegate = getListening()) delegate->deleteBackward();
 }
 
+void IMEDispatcher::dispatchComposition(std::string_view text) {
+    if (IMEDelegate *delegate = getListening()) delegate->showComposition(text);
+}
+
+std::optional<Rect> IMEDispatcher::findCaret() const {
+    IMEDelegate *delegate = getListening();
+    return delegate ? std::optional(delegate->findCaret()) : std::nullopt;
+}
+
 bool IMEDispatcher::attach(IMEDelegate *delegate) {
     if (_attached == delegate) return true;
     if (!delegate->canAttachWithIME() || (_attached && !_attached->canDetachWithIME())) return false;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "uikit/base/Geometry.h"
+
+#include <optional>
 #include <string_view>
 
 namespace cocos2d {
@@ -30,6 +33,10 @@ protected:
     virtual void insertText(std::string_view text) = 0;
     // One whole character: see StringUtils::eraseLastUTF8Character.
     virtual void deleteBackward() = 0;
+    // All that an input method is composing and has not yet typed: UTF-8, empty when that ends.
+    virtual void showComposition(std::string_view /*text*/) {}
+    // Where the next character will stand, in points of the window, y up.
+    virtual Rect findCaret() { return Rect::ZERO; }
 };
 
 // Hands what the player types to the delegate that is attached.
@@ -41,6 +48,9 @@ public:
     bool hasDelegate() const { return getListening(); }
     void dispatchInsertText(std::string_view text);
     void dispatchDeleteBackward();
+    void dispatchComposition(std::string_view text);
+    // None while typed text has nowhere to go.
+    std::optional<Rect> findCaret() const;
 
 private:
     friend class IMEDelegate;

@@ -30,10 +30,12 @@ void TextFieldTTF::copyProperties(const Node &source) {
 int TextFieldTTF::getCharCount() const { return int(StringUtils::getCharacterCountInUTF8String(_field.text)); }
 
 void TextFieldTTF::show() {
+    const std::string text = _field.text + _composition;
     std::string dots;
-    for (int count = _field.secure ? getCharCount() : 0; count > 0; --count) dots += "•";
-    Label::setString(_field.text.empty() ? _field.placeholder : _field.secure ? dots : _field.text);
-    Label::setTextColor(_field.text.empty() ? _field.placeholderColor : _field.textColor);
+    for (size_t count = _field.secure ? StringUtils::getCharacterCountInUTF8String(text) : 0; count > 0; --count)
+        dots += "•";
+    Label::setString(!hasText() ? _field.placeholder : _field.secure ? dots : text);
+    Label::setTextColor(hasText() ? _field.textColor : _field.placeholderColor);
 }
 
 // --- Typing
@@ -55,6 +57,26 @@ void TextFieldTTF::deleteBackward() {
     setString(text);
 }
 
+void TextFieldTTF::showComposition(std::string_view text) {
+    if (_composition == text) return;
+    change(_composition, std::string(text));
+    didShowComposition();
+}
+
+std::optional<Rect> TextFieldTTF::findCaretInside() {
+    const std::vector<LetterPlace> places = getLetterPlaces();
+    if (places.empty()) return {};
+    const Rect &cell = hasText() ? places.back().cell : places.front().cell;
+    return Rect(hasText() ? cell.getMaxX() : cell.getMinX() - 1, cell.getMinY(), 0, cell.size.height);
+}
+
+Rect TextFieldTTF::findCaret() {
+    const Rect caret = findCaretInside().value_or(Rect(Vec2::ZERO, getContentSize()));
+    const Vec2 bottom = convertToWorldSpace(caret.origin);
+    const Vec2 top = convertToWorldSpace({caret.getMinX(), caret.getMaxY()});
+    return {bottom, Size(0, top.y - bottom.y)};
+}
+
 bool TextFieldTTF::canBeTypedInto() const {
     const Node *node = this;
     while (node && node->isVisible()) node = node->getParent();
@@ -71,7 +93,10 @@ void TextFieldTTF::didAttachWithIME() {
         0, kWatchKey);
 }
 
-void TextFieldTTF::didDetachWithIME() { unschedule(kWatchKey); }
+void TextFieldTTF::didDetachWithIME() {
+    unschedule(kWatchKey);
+    showComposition("");
+}
 
 void TextFieldTTF::onExit() {
     const RefPtr self(this);

@@ -5,8 +5,9 @@
 
 namespace cocos2d {
 
-// A label that takes what the player types while it is attached, and shows a placeholder while it is empty. Return
-// detaches it, and so do leaving the scene and being hidden.
+// A label that takes what the player types while it is attached, and shows a placeholder while it is empty. What an
+// input method is composing stands behind the text without being a part of it. Return detaches the field, and so do
+// leaving the scene and being hidden.
 class TextFieldTTF : public Label, public IMEDelegate {
 public:
     // The font is a file or a family. Null, with a line in the log, for a file that is missing or broken.
@@ -36,6 +37,12 @@ protected:
     virtual void appendTyped(const std::string &characters) { setString(_field.text + characters); }
     void insertText(std::string_view text) override;
     void deleteBackward() override;
+    void showComposition(std::string_view text) override;
+    Rect findCaret() override;
+    // The text's size may have changed.
+    virtual void didShowComposition() {}
+    // In its own space and without a width: behind the text, or before the placeholder. None when it shows neither.
+    std::optional<Rect> findCaretInside();
     bool canBeTypedInto() const override;
     void didAttachWithIME() override;
     void didDetachWithIME() override;
@@ -57,8 +64,10 @@ private:
         show();
     }
     void show();
+    bool hasText() const { return !_field.text.empty() || !_composition.empty(); }
 
     Field _field;
+    std::string _composition; // only while it is attached
 };
 
 } // namespace cocos2d

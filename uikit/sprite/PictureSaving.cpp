@@ -31,7 +31,7 @@ bool PictureSaving::write() const {
 }
 
 void PictureSaving::onSaveToFile() {
-    if (!write()) return logWithLevel(kLogError, "cocos2d: RenderTexture: cannot save %s", _path.c_str());
+    if (!write()) logWithLevel(kLogError, "cocos2d: RenderTexture: cannot save %s", _path.c_str());
     if (!_callback) return;
     // Not from within the queue: a script may destroy what is being drawn, and what it queues would be lost.
     _listener = EventDispatcher::getInstance()->addCustomEventListener(

@@ -20,6 +20,7 @@ const std::string kBlinkKey = "blink";
 class TextField::Input : public TextFieldTTF {
 public:
     TextField *field = nullptr;
+    using TextFieldTTF::findCaretInside;
 
 protected:
     bool canBeTypedInto() const override { return field && field->isOpen(); }
@@ -38,6 +39,9 @@ protected:
         std::string text = getString();
         StringUtils::eraseLastUTF8Character(text);
         if (field) field->onTyped(text, EventType::DELETE_BACKWARD);
+    }
+    void didShowComposition() override {
+        if (field) field->updateContentSize();
     }
     Node *createCloneInstance() const override { return makeAutoreleased<Input>(); }
 };
@@ -160,13 +164,10 @@ void TextField::onSizeChanged() {
 // It stays lit while the player types.
 void TextField::placeCaret() {
     if (!_caret) return;
-    const std::vector<LetterPlace> places = _label->getLetterPlaces();
-    const bool isEmpty = getString().empty();
-    const Rect cell = places.empty() ? Rect(0, (getContentSize().height - getFontSize()) / 2, 0, getFontSize())
-                      : isEmpty      ? places.front().cell
-                                     : places.back().cell;
-    _caret->setPosition(isEmpty ? cell.getMinX() - 1 : cell.getMaxX(), cell.getMinY());
-    _caret->setContentSize({1, cell.size.height});
+    const Rect inNothing(-1, (getContentSize().height - getFontSize()) / 2, 0, getFontSize());
+    const Rect place = getInput().findCaretInside().value_or(inNothing);
+    _caret->setPosition(place.getMinX(), place.getMinY());
+    _caret->setContentSize({1, place.size.height});
     _caret->setColor(getTextColor().toColor3B());
     _caret->setOpacity(getTextColor().a);
     _caret->setVisible(true);

@@ -442,6 +442,18 @@ TEST_F(Labels, AFieldTakesWholeCharactersWhileItIsAttached) {
     EXPECT_EQ(field->getString(), "aéb");
     EXPECT_EQ(listColors(), std::vector(3, kRed));
 
+    // What is composed is seen behind the text, where the caret goes with it, and is gone when the typing ends.
+    field->attachWithIME();
+    const float typedEnd = player.findCaret()->getMinX();
+    player.dispatchComposition("ni hao");
+    EXPECT_EQ(static_cast<Label *>(field)->Label::getString(), "aébni hao");
+    EXPECT_EQ(field->getString(), "aéb");
+    EXPECT_GT(player.findCaret()->getMinX(), typedEnd + 30);
+    EXPECT_GT(player.findCaret()->size.height, 15);
+    field->detachWithIME();
+    EXPECT_EQ(static_cast<Label *>(field)->Label::getString(), "aéb");
+    EXPECT_FALSE(player.findCaret());
+
     field->setSecureTextEntry(true);
     EXPECT_EQ(field->getContentSize(), Label::createWithTTF("•••", kSans, 20)->getContentSize());
     EXPECT_EQ(static_cast<Label *>(field->clone())->getString(), "aéb");

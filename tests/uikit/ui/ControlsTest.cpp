@@ -108,6 +108,10 @@ TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
     field->setPasswordEnabled(true);
     auto *copy = static_cast<TextField *>(field->clone());
     copy->attachWithIME();
+    const float width = copy->getContentSize().width;
+    keyboard.dispatchComposition("ni");
+    EXPECT_GT(copy->getContentSize().width, width);
+    keyboard.dispatchComposition("");
     keyboard.dispatchInsertText("yz");
     EXPECT_EQ(copy->getString(), "é中y");
     EXPECT_EQ(copy->getVirtualRenderer()->Label::getString(), "•••");

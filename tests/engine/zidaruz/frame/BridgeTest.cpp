@@ -4,6 +4,8 @@
 #include "engine/game/input/InputHandler2.h"
 #include "engine/toolkit/RestTime.h"
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
+#include "platform/Input.h"
+#include "platform/WindowTable.h"
 #include "tests/support/uikit/UiRig.h"
 #include "uikit/base/Log.h"
 #include "uikit/event/EventDispatcher.h"
@@ -11,6 +13,8 @@
 #include "uikit/event/EventMouse.h"
 #include "uikit/event/EventTouch.h"
 #include "uikit/event/IMEDispatcher.h"
+
+#include <SDL.h>
 
 namespace kivo::zidaruz {
 namespace {
@@ -236,6 +240,37 @@ TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
     ui.OnKeyUp('T', 0);
     EXPECT_TRUE(type('u'));
     EXPECT_EQ(field.text, "aé中<<u");
+}
+
+TEST_F(Input, AnOpenFieldHasTheInputMethodAndShowsWhatItComposes) {
+    struct Field : IMEDelegate {
+        void insertText(std::string_view) override {}
+        void deleteBackward() override {}
+        void showComposition(std::string_view text) override { composition = text; }
+        Rect findCaret() override { return {10, 20, 0, 5}; }
+        std::string composition;
+    } field;
+    const auto composes = [] { return SDL_EventState(SDL_TEXTEDITING, SDL_QUERY) == SDL_ENABLE; };
+    platform::EnableInputMethod(false);
+    EXPECT_FALSE(composes());
+    field.attachWithIME();
+    ui.Update();
+    EXPECT_TRUE(composes());
+
+    const uint32_t window = SDL_GetWindowID(platform::detail::FindWindow(rig.GetWindow())->sdl);
+    SDL_Event first{.edit = {.type = SDL_TEXTEDITING, .windowID = window, .text = "ni"}};
+    SDL_Event second{.edit = {.type = SDL_TEXTEDITING, .windowID = window, .text = "hao", .start = 2}};
+    SDL_PushEvent(&first);
+    SDL_PushEvent(&second);
+    while (platform::TakeMessage()) {
+    }
+    ui.Update();
+    EXPECT_EQ(field.composition, "nihao");
+
+    field.detachWithIME();
+    ui.Update();
+    EXPECT_FALSE(composes()) << "the keys are the game's again";
+    platform::EnableInputMethod(true);
 }
 
 TEST_F(Input, WhatIsStoppedReachesTheGameOnlyThroughAPassingUi) {
