@@ -133,8 +133,10 @@ void D3D9SwapChain::ReleaseSurfaces() {
 // --- Frames
 
 void D3D9SwapChain::Present() {
+    // What a minimised window draws is not shown: they wait for it.
     // Each gets a picture of its own, which it may change.
-    for (const auto &request : TakeCaptureRequests()) request->OnCaptured(CaptureBackBuffer());
+    if (!(platform::GetWindowStyle(param_.window) & platform::style::Minimize))
+        for (const auto &request : TakeCaptureRequests()) request->OnCaptured(CaptureBackBuffer());
     Check(device_->Present());
     rm::ResourceManager::Instance().ProcessCommits(frame_);
 }

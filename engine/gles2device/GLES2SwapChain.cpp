@@ -8,6 +8,7 @@
 #include "engine/gles2device/GLThread.h"
 #include "engine/gles2device/GPUFrames.h"
 #include "engine/rm/ResourceManager.h"
+#include "platform/Window.h"
 
 #include <algorithm>
 
@@ -93,7 +94,9 @@ bool GLES2SwapChain::Resize(uint32_t width, uint32_t height) {
 // --- Frames
 
 void GLES2SwapChain::Present() {
-    const CaptureRequests requests = TakeCaptureRequests();
+    // What a minimised window draws is not shown: they wait for it.
+    const bool isShown = !(platform::GetWindowStyle(param_.window) & platform::style::Minimize);
+    const CaptureRequests requests = isShown ? TakeCaptureRequests() : CaptureRequests{};
     std::vector<std::shared_ptr<MyCapture>> captures(requests.size());
     for (auto &capture : captures) capture = std::make_shared<MyCapture>();
     const KivoDevice *device = KivoDevice::Current();

@@ -277,7 +277,7 @@ private:
     bool redirectPending_ = false;
     bool testsOutlineDepth_ = true;
 
-    bool dropsCaptures_ = true;
+    bool dropsCaptures_ = false;
     bool capturesOpaqueMap_ = false;
     bool showsOpaqueMap_ = false;
     TexturePtr backBufferCopy_;
