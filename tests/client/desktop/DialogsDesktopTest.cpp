@@ -370,6 +370,35 @@ def start():
         << folder.Read("errors.txt");
 }
 
+TEST_F(DialogsDesktopTest, APictureOfAMinimisedWindowIsTakenOnceItIsBack) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "Whole games are played by the plain build";
+#endif
+    WriteGame(R"(import game3d, render, sys
+def exists(name):
+    try: return bool(open(name, "rb").close() or True)
+    except IOError: return False
+def init(argument): pass
+def start():
+    game3d.set_window_title("a \xe2\x80\x94 b")
+    wait()
+def wait():
+    if not exists("minimised"): return game3d.delay_exec(50, wait)
+    render.save_screen_to_file("picture.png", render.IFF_PNG, True, saved)
+    game3d.delay_exec(500, lambda: open("asked", "w").close())
+def saved():
+    print "waited:", exists("asked"), "saved:", exists("picture.png")
+    sys.exit()
+)");
+    // In a locale that lacks the title's dash.
+    EXPECT_TRUE(Ask("find='xdotool search --onlyvisible --name '; (until $find 'a — b' windowminimize; do sleep 0.1; "
+                    "done; while $find 'a — b'; do sleep 0.1; done; touch minimised; until [ -e asked ]; do sleep 0.1; "
+                    "done; xdotool search --name 'a — b' windowactivate) & LC_ALL=C exec timeout 60 " KIVO_PROGRAMS
+                    "/client 2>errors.txt"))
+        << folder.Read("errors.txt");
+    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("waited: True saved: True"));
+}
+
 TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
