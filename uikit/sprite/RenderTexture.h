@@ -64,8 +64,8 @@ public:
     // The same as it looks over black. Its alpha means nothing.
     RefPtr<Image> newOpaqueImage() const { return readImage(false); }
     // Writes below the writable path when the commands queued before it have run, and calls back after that frame. A
-    // file that cannot be written is logged, and nobody is called. The first goes by the name: JPEG unless it has
-    // ".png".
+    // file that cannot be written is logged, and the callback comes all the same. The first goes by the name: JPEG
+    // unless it has ".png".
     bool saveToFile(const std::string &filename, bool isRGBA = true, SaveCallback callback = nullptr);
     bool saveToFile(const std::string &filename, Image::Format format, bool isRGBA = true,
                     SaveCallback callback = nullptr);

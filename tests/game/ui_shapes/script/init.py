@@ -55,7 +55,9 @@ def story():
     dot.visit()
     canvas.end()
     canvas.saveToFile("dot.png", True, saved)
-    yield saved
+    failed = Wait()
+    canvas.saveToFile("dot.png/below a file.png", True, failed)
+    yield failed
     print "saved:", open(saved.calls[0][1], "rb").read(4)[1:]
 
     panel, shapes, seen = ccui.Layout.create(), cc.DrawNode.create(), []
