@@ -73,7 +73,7 @@ public:
 
     const SwapChainParam &GetParam() const { return param_; }
 
-    // Each request is served once, with the next frame that is presented.
+    // Each request is served once, with the next frame that is shown: not while the window is minimised.
     void RequestCapture(std::shared_ptr<ICaptureCallback> callback) { captures_.push_back(std::move(callback)); }
 
     // There is no recorder on this platform: an error in the log, and false.

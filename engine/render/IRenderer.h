@@ -341,7 +341,7 @@ public:
     virtual common::AsyncData *CreateCaptureToTexture(ITexture &texture) = 0;
     // There is no waiting for a picture: an error in the log, and false.
     virtual bool GetBackBuffer() = 0;
-    // Those that wait for the loader's thread fail when the device is lost, unless this is switched off.
+    // Whether those that wait for the loader's thread fail when the device is lost. Off: their pixels need no device.
     virtual void SetDropCapturesOnDeviceLoss(bool on) = 0;
 
     // --- Fonts and texts (font/IFont.h, font/TextItem.h)
