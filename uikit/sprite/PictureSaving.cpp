@@ -1,15 +1,10 @@
 #include "uikit/sprite/PictureSaving.h"
 
-#include "engine/common/WholeFile.h"
-#include "engine/kvimage/ImageLoader.h"
-#include "engine/kvimage/Pyramid.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/event/EventDispatcher.h"
 
 namespace cocos2d {
-
-namespace image = kivo::image;
 
 PictureSaving::PictureSaving(RenderTexture &texture, std::string path, Image::Format format, bool withAlpha,
                              RenderTexture::SaveCallback callback)
@@ -21,13 +16,7 @@ PictureSaving::PictureSaving(RenderTexture &texture, std::string path, Image::Fo
 
 bool PictureSaving::write() const {
     const RefPtr picture = _withAlpha ? _texture->newImage() : _texture->newOpaqueImage();
-    const auto pixels =
-        picture ? picture->getPyramid()->CreateConverted(image::ImageLoader::GetNativePixelFormat(_withAlpha))
-                : nullptr;
-    const auto type = _format == Image::Format::PNG ? image::ImageFileType::PNG : image::ImageFileType::JPG;
-    uint32_t size = 0;
-    const image::SharedBytes file = pixels ? pixels->Save(type, size) : nullptr;
-    return file && kivo::common::WriteWholeFile(_path, file.get(), size);
+    return picture && picture->write(_path, _format, _withAlpha);
 }
 
 void PictureSaving::onSaveToFile() {

@@ -1,5 +1,7 @@
 #include "uikit/texture/Image.h"
 
+#include "engine/common/WholeFile.h"
+#include "engine/framework/Text.h"
 #include "engine/kvimage/ImageCompBlks.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
@@ -132,11 +134,25 @@ int Image::getBitPerPixel() const {
     return pixelCount ? int(bits / pixelCount) : 0;
 }
 
-bool Image::saveToFile(const std::string &, bool) {
-    if (const KitFormat format = getRenderFormat(); format != KitFormat::RGB888 && format != KitFormat::RGBA8888)
-        logWithLevel(kLogDetail, "cocos2d: Image: saveToFile is only support for Texture2D::PixelFormat::RGB888 or "
-                                 "Texture2D::PixelFormat::RGBA8888 uncompressed data for now");
-    return false;
+bool Image::saveToFile(const std::string &filename, bool isToRGB) {
+    if (isCompressed() || getBitPerPixel() < 24) {
+        logWithLevel(kLogError, "cocos2d: Image: saveToFile is only support for Texture2D::PixelFormat::RGB888 or "
+                                "Texture2D::PixelFormat::RGBA8888 uncompressed data for now");
+        return false;
+    }
+    const std::string lower = kivo::sys::ToLowerCopy(filename);
+    if (lower.size() > 4 && lower.find(".png") != lower.npos) return write(filename, Format::PNG, !isToRGB);
+    return lower.size() > 4 && lower.find(".jpg") != lower.npos && write(filename, Format::JPG, false);
+}
+
+bool Image::write(const std::string &path, Format format, bool withAlpha) const {
+    const image::PixelFormat native = image::ImageLoader::GetNativePixelFormat(withAlpha);
+    const auto pixels = _pyramid && _imagePixelFormat != native ? _pyramid->CreateConverted(native) : _pyramid;
+    uint32_t size = 0;
+    const image::SharedBytes file =
+        pixels ? pixels->Save(format == Format::PNG ? image::ImageFileType::PNG : image::ImageFileType::JPG, size)
+               : nullptr;
+    return file && kivo::common::WriteWholeFile(path, file.get(), size);
 }
 
 } // namespace cocos2d

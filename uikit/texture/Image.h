@@ -50,8 +50,11 @@ public:
     const std::shared_ptr<kivo::image::Pyramid> &getPyramid() const { return _pyramid; }
     const std::shared_ptr<kivo::image::ImageCompBlks> &getBlockImage() const { return _blockImage; }
 
-    // Always false: images are not written.
+    // As PNG or JPEG by the name's extension, without alpha unless `isToRGB` is false. Only pixels of eight bits a
+    // channel, in any order.
     bool saveToFile(const std::string &filename, bool isToRGB = true);
+    // The same for any pixels, as PNG or JPG.
+    bool write(const std::string &path, Format format, bool withAlpha) const;
 
 private:
     bool adopt(std::shared_ptr<kivo::image::Pyramid> pyramid);

@@ -104,6 +104,22 @@ TEST_F(ImageTest, RawPixelsAreCountedAndKeepTheirOrder) {
     EXPECT_FALSE(texture.hasPremultipliedAlpha());
 }
 
+TEST_F(ImageTest, WhatIsSavedIsReadBackWithTheSamePixels) {
+    const TempFolder folder;
+    const std::vector<uint8_t> pixels{1, 2, 3, 4, 5, 6, 7, 255};
+    cocos2d::Image image, read;
+    ASSERT_TRUE(image.initWithRawData(pixels, 2, 1));
+    const std::vector<uint8_t> withAlpha{3, 2, 1, 4, 7, 6, 5, 255}, without{3, 2, 1, 7, 6, 5};
+    for (const auto &[name, isToRGB, expected] : {std::tuple("a.png", false, withAlpha), {"b.png", true, without}}) {
+        ASSERT_TRUE(image.saveToFile(name, isToRGB));
+        ASSERT_TRUE(read.initWithImageData(AsBytes(folder.Read(name))));
+        EXPECT_EQ(std::vector(read.getData(), read.getData() + expected.size()), expected) << name;
+        EXPECT_TRUE(read.saveToFile(name, isToRGB)) << "a picture from a file, too";
+    }
+    EXPECT_TRUE(image.saveToFile("c.JPG"));
+    for (const char *name : {"a.bmp", "png", "a.png/below a file.png"}) EXPECT_FALSE(image.saveToFile(name)) << name;
+}
+
 // --- Textures
 
 TEST_F(TextureTest, RedStaysRedOnADeviceThatHasOnlyTheOtherByteOrder) {
