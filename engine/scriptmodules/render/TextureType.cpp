@@ -142,8 +142,9 @@ std::pair<int, int> GetAsPair(const ITexture &self) {
 }
 
 constexpr Methods<Texture> kMethods = {
-    Method<GetData>("get_data",
-                    "get_data(readonly = False) -> array; the pixels of a picture with alpha, row by row from the top"),
+    Method<GetData>(
+        "get_data",
+        "get_data(readonly = False) -> array; the pixels of a picture with alpha, 0xAARRGGBB row by row from the top"),
     Method<FlushData>("flush_data", "flush_data(tex_data); hands back what get_data gave, and empties it"),
     Method<RegisterOnEndEvent>("register_on_end_event", "register_on_end_event(callback, multiple = True)"),
     Method<&ITexture::GenerateMipmap>("generate_mipmap", "generate_mipmap()"),
@@ -154,7 +155,8 @@ constexpr Methods<Texture> kMethods = {
                               "create_empty(width, height, format, render_target = False, mip_levels = 1) -> texture"),
     StaticMethod<CreateNormalMap>(
         "create_normalmap",
-        "create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture of noise"),
+        "create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture with red "
+        "spots, the larger the higher the frequency; from 0.07 to 4"),
 };
 
 constexpr Attributes<Texture> kAttributes = {

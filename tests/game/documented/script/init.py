@@ -7,6 +7,7 @@ import game3d
 import playing
 import render
 
+import pictures
 import promises
 import stage
 
@@ -23,19 +24,21 @@ def start():
 
 
 def story():
-    pages = dict((page, []) for page in promises.OF_PAGES)
+    promised = dict((page, pictures.OF_PAGES.get(page, ()) + promises.OF_PAGES.get(page, ()))
+                    for page in set(pictures.OF_PAGES) | set(promises.OF_PAGES))
+    pages = dict((page, []) for page in promised)
     for path in sorted(glob.glob("examples/*.python")):
         pages.setdefault(re.match(r"examples/(.*)_", path).group(1), []).append(path)
     for page in sorted(pages):
         if page not in ELSEWHERE:
-            yield read(page, pages[page])
+            yield read(page, pages[page], promised.get(page, ()))
     import world
     for path in glob.glob("res/fx/effects_*.sfx"):
         world.sfx(path[4:])  # tells of whatever it does not know
     print "All examples have run."
 
 
-def read(page, examples):
+def read(page, examples, promised):
     names, step = stage.set_up(page), render.logic
     for path in examples:
         print "--", path
@@ -50,7 +53,7 @@ def read(page, examples):
             render.logic = step
         for _ in range(3):
             yield
-    for promise in promises.OF_PAGES.get(page, ()):
+    for promise in promised:
         print "--", promise.__name__
         yield promise(**names)
     render.render = None

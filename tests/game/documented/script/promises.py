@@ -103,9 +103,10 @@ def dense_in_the_distance(scene, camera, vector, world, **names):
     assert min(pixel >> 8 & 255 for pixel in drawn) > 160, map(hex, set(drawn))
 
 
-def example(pattern):
-    path, = glob.glob("examples/" + pattern)
-    return open(path).read()
+def example(pattern, part=""):
+    """The one that matches and has the part."""
+    text, = [text for text in (open(path).read() for path in glob.glob("examples/" + pattern)) if part in text]
+    return text
 
 
 def leaves(render, **names):
@@ -162,7 +163,7 @@ def pipeline(render, **names):
 
 def moving_things(world2d, **names):
     with open("res/moving.xml", "w") as made:
-        made.write("<File>%s</File>" % example("world2d_041.xml"))
+        made.write("<File>%s</File>" % example("world2d_*.xml", "<Emiter"))
     assert world2d.track().load_from_file("moving.xml") and world2d.sfxcolor().load_from_file("moving.xml")
     spark = world2d.particle()
     assert spark.load_from_file("moving.xml") and spark.particle_per_sec == 50

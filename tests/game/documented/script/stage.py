@@ -52,7 +52,9 @@ def show_ui(cc, **names):
 
 
 def show_both(cc, scene, world, **names):
-    return {"name_plate": show_ui(cc)["scene"], "backdrop": world.scene(), "portrait": scene}
+    ui, name_plate = show_ui(cc)["scene"], cc.Node.create()
+    ui.addChild(name_plate)
+    return {"ui": ui, "name_plate": name_plate, "backdrop": world.scene(), "portrait": scene}
 
 
 def ignore(*arguments):
@@ -79,6 +81,7 @@ OWN = {
     "navigation": save_ways,
     "services": lambda **names: {"on_order": ignore},
     "scene-files": lambda **names: {"on_change": ignore},
+    "shaders": lambda world, scene, **names: {"pane": world.model("yard/crate.gim", scene)},
     "sound": lambda **names: {"forward": vector(0, 0, 1), "up": vector(0, 1, 0), "on_end": ignore},
     "ui-text": show_ui,
     "voice": lambda **names: {"token": "token", "user_id": "user", "on_state": ignore, "on_texts": ignore},

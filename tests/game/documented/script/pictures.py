@@ -1,0 +1,240 @@
+"""More promises: those of the pages on pictures, shaders and effects."""
+import playing
+from promises import example, paint_banner, stand_alone
+
+
+def differing(picture, other):
+    return [(a, b) for a, b in zip(picture.pixels, other.pixels) if a != b]
+
+
+def glass(pane, scene, vector, **names):
+    stand_alone(scene=scene, **names)
+    scene.ambient_color = 0xffffffff
+    pane.visible, pane.position, pane.scale = False, vector(0.5, 0.5, -1), vector(0.5, 0.5, 0.5)
+    yield
+    plain = yield playing.look()
+    pane.visible = True
+    yield
+    bent = yield playing.look()
+    pane.visible = False
+    assert 50 < len(differing(plain, bent)) < 1000, len(differing(plain, bent))
+    assert set(bent.pixels) - set(plain.pixels) < set(bent.pixels) and not bent.count(0)
+
+
+def ember(world, scene, hero, vector, **names):
+    with open("res/fx/ember.sfx", "w") as made:
+        made.write("<FxGroup>%s</FxGroup>" % example("shaders_*.xml"))
+    effect, greens = world.sfx("fx/ember.sfx", scene=scene), []
+    effect.position = vector(0, 0.5, -3)
+    for time in 0.2, 1.5:
+        yield playing.until(lambda: effect.cur_time > time)
+        seen = yield playing.look()
+        middle = seen.at(48, 32)
+        greens.append(middle >> 8 & 255)
+        assert middle >> 16 > 100, hex(middle)
+    effect.destroy()
+    assert greens[0] > 2 * greens[1], greens
+
+
+def states(crate, scene, **names):
+    """All exist, and what a pass says of blending holds in an opaque material, too."""
+    assert crate.all_materials.set_technique(1, "shader/states.fx::TShader")
+    stand_alone(scene=scene, **names)
+    scene.background_color = 0xff800000
+    added = "pass { RS_Blend = true; RS_BlendSrcFactor = FactorOne; RS_BlendDstFactor = FactorOne;"
+    with open("res/shader/shown.kfx") as shown, open("res/shader/added.kfx", "w") as made:
+        made.write(shown.read().replace("pass {", added))
+    crate.all_materials.set_technique(1, "shader/added.fx::TShader")
+    crate.all_materials.transparent_mode = 1
+    yield
+    seen = yield playing.look()
+    assert seen.at(48, 32) == 0x8000ff, hex(seen.at(48, 32))
+
+
+def painting(cc, canvas, before, copy, zidaruz, **names):
+    zidaruz.clear_post_ui_process()
+    spots = (14, 48), (24, 40), (60, 40)  # red, erased, never painted
+    yield
+    erased = yield playing.look()
+    copy(before, canvas)
+    yield
+    undone = yield playing.look()
+    image = canvas.newImage()
+    assert image.saveToFile("painted.png", False)
+    image.release()
+    read = cc.Image.create()
+    assert read.initWithImageData(open("painted.png", "rb").read()) and read.hasAlpha()
+    photo = cc.Texture2D.create()
+    assert photo.initWithImage(read) and cc.Sprite.createWithTexture(photo).getContentSize().width == 96
+    saved = [read.getData()[4 * (96 * y + x):][:4] for x, y in spots]
+    assert saved == ["\0\0\xff\xff", "\0\0\xff\xff", "\0\0\0\0"], saved
+    assert [seen.at(*spots[0]) for seen in (erased, undone)] == [0xff0000] * 2
+    assert erased.at(*spots[1]) == erased.at(*spots[2]) != undone.at(*spots[1]) == 0xff0000
+
+
+def pixels(minimap, text, cc, world2d, vector2, **names):
+    stand_alone(cc=cc, **names)
+    text.visible = False
+    canvas, shown = world2d.canvas(), world2d.image2d(minimap, "minimap")
+    canvas.add_object(shown)
+    shown.position = vector2(48, 32)
+    yield
+    seen = yield playing.look()
+    assert (seen.at(26, 20), seen.count(0xff0000)) == (0xff0000, 1)
+    reader = cc.RenderTexture.create(64, 64)
+    reader.retain()
+    picture = cc.Sprite.createWithTexture(cc.Texture2D.createWithITexture(minimap))
+    picture.setPosition(32, 32)
+    reader.begin()
+    picture.visit()
+    reader.end()
+    yield playing.look()  # not every step of the game is drawn
+    read = reader.newImage().getData()
+    assert read.index("\xff\0\0\xff") == 4 * (20 * 64 + 10)
+
+
+def fog_of_war(scene, camera, vector, **names):
+    stand_alone(scene=scene, camera=camera, vector=vector, **names)
+    scene.background_color = 0xff808080
+    camera.set_placement(vector(-21.5, 10, 11.5), vector(0, -1, 0), vector(0, 0, 1))
+    yield
+    seen = yield playing.look()
+    assert seen.at(48, 32) > 0x404040 and seen.at(2, 2) == 0, (hex(seen.at(48, 32)), hex(seen.at(2, 2)))
+
+
+def hard_pixels(hard, render, world2d, vector2, **names):
+    stand_alone(**names)
+    picture = render.texture.create_empty(2, 2, render.PIXEL_FMT_A8R8G8B8)
+    colours = picture.get_data()
+    for index, colour in enumerate((0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffff00)):
+        colours[index] = colour
+    picture.flush_data(colours)
+    canvas, shown, counts = world2d.canvas(), world2d.image2d(picture, "picture"), []
+    canvas.add_object(shown)
+    shown.position, shown.scale = vector2(48, 32), vector2(48, 32)  # over all
+    for material in None, hard:
+        shown.set_mtl(material)
+        yield
+        seen = yield playing.look()
+        counts.append(len(set(seen.pixels)))
+    assert counts[0] > 100 and counts[1] == 4, counts
+
+
+def flat_view(scene, camera, vector, **names):
+    def spread():
+        near, far = [camera.world_to_screen(vector(0.5, 0, z)) for z in (0, 50)]
+        return abs(near[0] - far[0])
+    camera.set_placement(vector(0, 0, -10), vector(0, 0, 1), vector(0, 1, 0))
+    camera.set_ortho(96 / 50.0, 64 / 50.0, 1, 100)
+    yield
+    assert spread() < 0.01
+    right = camera.world_to_screen(vector(0.5, 0, 0))[0] - camera.world_to_screen(vector(0, 0, 0))[0]
+    assert abs(right - 25) < 0.01, right
+    camera.aspect = 1.5
+    yield
+    assert spread() > 1
+
+
+def sharp_letters(cc, **names):
+    director, whites = cc.Director.getInstance(), []
+    director.getOpenGLView().setDesignResolutionSize(24, 16, cc.RESOLUTIONPOLICY_SHOW_ALL)
+    for factor in 1, 4:
+        director.setContentScaleFactor(factor)
+        screen = cc.Scene.create()
+        (director.replaceScene if director.getRunningScene() else director.runWithScene)(screen)
+        text = cc.Label.createWithSystemFont("HI", "DejaVu Sans", 12)
+        text.setPosition(12, 8)
+        screen.addChild(text)
+        yield
+        yield
+        seen = yield playing.look()
+        whites.append(seen.count(0xffffff))
+    director.setContentScaleFactor(1)
+    director.getOpenGLView().setDesignResolutionSize(0, 0, 0)
+    assert whites[1] > 2 * whites[0], whites
+
+
+def sheets(render, **names):
+    sheet = render.texture("flame.spr")
+    assert (sheet.frame_count, sheet.time_length) == (2, 400), (sheet.frame_count, sheet.time_length)
+
+
+def effects_in_a_pause(game3d, crate, world, scene, vector, **names):
+    stand_alone(scene=scene, world=world, vector=vector, **names)
+    crate.visible = False
+    with open("res/fx/still.sfx", "w") as made:
+        made.write('<FxGroup><Sprite Texture="puff.png" Radius="1" FxLifeSpan="9"/></FxGroup>')
+    game3d.set_global_speed_rate(0)
+    yield
+    plain = yield playing.look()
+    puff = world.sfx("fx/still.sfx", scene=scene)
+    puff.position, shows = vector(0, 0.5, 0), []
+    for _ in range(2):
+        yield
+        yield
+        seen = yield playing.look()
+        shows.append(seen != plain)
+        puff.set_curtime_directly(0.01)
+    game3d.set_global_speed_rate(1)
+    assert shows == [False, True], shows
+    alive = [puff]
+    try:
+        while len(alive) < 2000:
+            alive.append(world.sfx("fx/still.sfx", scene=scene))
+    except RuntimeError:
+        assert len(alive) == 1000, len(alive)
+    for one in alive:
+        one.destroy()
+
+
+def tracks_of_wheels(scene, world, camera, vector, **names):
+    """Seen from above: wide are those that face the camera, and those along x."""
+    camera.set_placement(vector(90, 8, 0), vector(0, -1, 0), vector(0, 0, 1))
+    for kind, spelt, wide in ("PolyTube", "Allignment", (0, 3)), ("PolyTubeEx", "Alignment", (0, 2)):
+        for value in range(4):
+            with open("res/fx/%s%d.sfx" % (kind, value), "w") as made:
+                made.write('<FxGroup><%s %s="%d" FxLifeSpan="9" SectionLifespan="9" Texture="panel.png" %s/></FxGroup>' % (
+                    kind, spelt, value, 'Width="1"' if kind == "PolyTubeEx" else
+                    'TrailWidth="1" TrailLength="9" NodeLen="0.1"'))
+            plain = yield playing.look()
+            trail = world.sfx("fx/%s%d.sfx" % (kind, value), scene=scene)
+            for step in range(20):
+                trail.position = vector(90, 0, step * 0.2 - 2)
+                yield
+            seen = yield playing.look()
+            trail.destroy()
+            assert (seen != plain) == (value in wide), (kind, value)
+
+
+def hopping_pictures(scene, camera, vector, world, **names):
+    """Its left half is red, until the curve has moved the blue one there."""
+    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
+    scene.ambient_color = 0xffffffff
+    paint_banner("hopping", 64, 32, lambda x, y: (0, 0, 255, 255) if x < 32 else (255, 0, 0, 255),
+                 '<TextureStageState TextureTrans="True"><Stage0 TextureTrans="True" UScale="1" VScale="1" UTime="2000" '
+                 'TextureAnim="True" USpeed="1" UVOffsetCurvePath="hop.xml" UVOffsetCurveName="hop"/></TextureStageState>')
+    banner = world.model("hopping.gim", scene)
+    banner.position = vector(150, 0, 0)
+    camera.set_placement(vector(150, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    firsts = set()
+    for _ in range(400):
+        yield
+        seen = yield playing.look()
+        box = seen.box(seen.at(0, 0))
+        firsts.add(seen.at(box[0] + 2, (box[1] + box[3]) / 2))
+        if {0xff0000, 0x0000ff} <= firsts:
+            return
+    raise AssertionError(map(hex, firsts))
+
+
+OF_PAGES = {
+    "README": (painting,),
+    "effect-kinds": (tracks_of_wheels,),
+    "effects": (sheets, effects_in_a_pause),
+    "how-do-i": (flat_view, sharp_letters),
+    "marks": (fog_of_war,),
+    "shaders": (glass, ember, states),
+    "text": (pixels,),
+    "world2d": (hard_pixels,),
+    "your-models": (hopping_pictures,),
+}
