@@ -33,8 +33,9 @@ void SocketDebugger::OnDisconnect() { DropTool(); }
 int SocketDebugger::Poll() {
     if (!IsListening()) return -1;
     if (!HasTool()) return Accept();
+    Receive(); // also tells whether it has gone
     SendAll();
-    return 1;
+    return HasTool();
 }
 
 bool SocketDebugger::Stop() {

@@ -24,7 +24,8 @@ public:
     virtual bool Accept();
     // The tool is gone: listens for the next one.
     virtual void OnDisconnect();
-    // Once a frame: takes a tool, or sends what is queued for it. 1 with a tool, 0 without, -1 when stopped.
+    // Once a frame: takes a tool, or what it sends, and sends what is queued for it. 1 with a tool, 0 without, -1 when
+    // stopped.
     virtual int Poll();
     // False when it was not started.
     bool Stop();

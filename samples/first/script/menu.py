@@ -17,7 +17,7 @@ def show(width, height):
     scene = cc.Scene.create()
     root = cc.CSLoader.createNode("menu/menu.json")
     scene.addChild(root)
-    cc.Director.getInstance().runWithScene(scene)
+    cc.Director.getInstance().replaceScene(scene)
     panel = root.getChildByName("panel")
     cc.EventDispatcher.getInstance().addCustomEventListener("quit", lambda event: game3d.exit())
 

@@ -75,6 +75,6 @@ TEST(SocketDebugger, AToolThatLeavesIsNoErrorAndASilentOneHoldsUpNoEnd) {
     EXPECT_EQ(platform::TakeMessage()->id, platform::message::Quit);
 
     tool.reset();
-    EXPECT_TRUE(Eventually([&] { return link.WriteMessage("a frame"), link.Poll() == 0; }));
+    EXPECT_TRUE(Eventually([&] { return link.Poll() == 0; })); // though nobody has anything to say
     EXPECT_FALSE(log.Has("[ERROR]"));
 }
