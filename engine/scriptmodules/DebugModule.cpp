@@ -109,10 +109,11 @@ void SetLogOutput(int flag) {
 
 constexpr PyMethodDef kFunctions[] = {
     Function<Message>("message", "message(text, level = 40)"),
-    Function<Tell>("tell", "tell(text)"),
-    Function<WaitCommand>("wait_command", "wait_command() -> str or None"),
+    Function<Tell>("tell", "tell(text); to the script debugger"),
+    Function<WaitCommand>("wait_command", "wait_command() -> str or None; from the script debugger"),
     Function<ProcessCommand>("process_command", "process_command() -> str or None; \"e\" without a debugger"),
-    Function<SetProfileActive>("set_profile_active", "set_profile_active(flag)"),
+    Function<SetProfileActive>("set_profile_active",
+                               "set_profile_active(flag); into profiler.dat, from the next frame on"),
     Function<SetLogOutput<common::LogOutputIndex::Debugger>>("set_log_debug_string", "set_log_debug_string(flag)"),
     Function<SetLogOutput<common::LogOutputIndex::Window>>("set_log_window", "set_log_window(flag)"),
 };

@@ -185,8 +185,10 @@ void SetBroadcastCallback(PyObject *callable) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<ShowMessageBox>("show_msg_box", "show_msg_box(text, title = '', ok_func = None, cancel_func = None, "
-                                             "ok_text = '', cancel_text = ''); returns once it is closed"),
+    Function<ShowMessageBox>("show_msg_box",
+                             "show_msg_box(text, title = '', ok_func = None, cancel_func = None, "
+                             "ok_text = '', cancel_text = ''); returns once it is closed\n"
+                             "without a title it says 'Error' in Chinese; ok_text and cancel_text: hand-held devices"),
     Function<ShowInputView>("show_inputview",
                             "show_inputview(text, input_type, finish_func, is_hint = True, x = -1, y = -1, w = 0, h = "
                             "0, font_name = '', font_size = 0, font_color = 0) -> bool; finish_func(text, confirmed)"),
@@ -199,7 +201,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<PlayVideo>("play_video", "play_video(filename, callback = None, video_mode = VM_FULLSCREEN, scale_mode = "
                                       "SM_SHOW_ALL, ctrl_mode = CM_ONLY_SKIP, left = 0, top = 0, width = 0, height = "
                                       "0, stop_scene_sound = True) -> bool; hand-held devices"),
-    Function<&KivoWindow::StopVideo>("stop_video", "stop_video() -> bool"),
+    Function<&KivoWindow::StopVideo>("stop_video", "stop_video() -> bool; hand-held devices"),
     Function<StopSceneSounds>("stop_cur_scene_sound", "stop_cur_scene_sound()"),
     Function<&KivoWindow::OpenSms>("open_sms", "open_sms(text) -> bool; hand-held devices"),
     Function<SetWebViewUrlCallback>("web_view_url_cb", "web_view_url_cb(callback); hand-held devices"),

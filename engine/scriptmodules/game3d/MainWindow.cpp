@@ -84,13 +84,13 @@ constexpr PyMethodDef kFunctions[] = {
     Function<SetCursorPos>("set_cursor_pos", "set_cursor_pos(x, y); has no effect"),
     Function<GetCursorPos>("get_cursor_pos", "get_cursor_pos() -> (0, 0)"),
     // Hand-held devices from here on.
-    Function<&IClient::SetFrameInterval>("set_frame_interval", "set_frame_interval(interval)"),
-    Function<&IClient::GetFrameInterval>("get_frame_interval", "get_frame_interval() -> int"),
-    Function<&KivoWindow::GetRotation>("get_rotation", "get_rotation() -> degrees"),
-    Function<&KivoWindow::IsTablet>("is_tablet", "is_tablet() -> bool"),
-    Function<&KivoWindow::SetBrightness>("set_brightness", "set_brightness(b); 0 to 1"),
-    Function<&KivoWindow::GetBrightness>("get_brightness", "get_brightness() -> float"),
-    Function<&IClient::SetKeepScreenOn>("set_keep_screen_on", "set_keep_screen_on(flag)"),
+    Function<&IClient::SetFrameInterval>("set_frame_interval", "set_frame_interval(interval); hand-held devices"),
+    Function<&IClient::GetFrameInterval>("get_frame_interval", "get_frame_interval() -> int; hand-held devices"),
+    Function<&KivoWindow::GetRotation>("get_rotation", "get_rotation() -> degrees; hand-held devices"),
+    Function<&KivoWindow::IsTablet>("is_tablet", "is_tablet() -> bool; hand-held devices"),
+    Function<&KivoWindow::SetBrightness>("set_brightness", "set_brightness(b); 0 to 1, hand-held devices"),
+    Function<&KivoWindow::GetBrightness>("get_brightness", "get_brightness() -> float; hand-held devices"),
+    Function<&IClient::SetKeepScreenOn>("set_keep_screen_on", "set_keep_screen_on(flag); hand-held devices"),
 };
 
 } // namespace

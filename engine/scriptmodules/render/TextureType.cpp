@@ -156,7 +156,7 @@ constexpr Methods<Texture> kMethods = {
     StaticMethod<CreateNormalMap>(
         "create_normalmap",
         "create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture with red "
-        "spots, the larger the higher the frequency; from 0.07 to 4"),
+        "spots, the larger the higher the frequency; from 0.07 to 4. The last two have no effect"),
 };
 
 constexpr Attributes<Texture> kAttributes = {
@@ -248,7 +248,8 @@ void AddTextureType(PyObject *module) {
         {.name = "render.texture",
          .doc = "texture(file_name, render_target = False, use_mipmap = False, type = 0, "
                 "async_priority = 0, async_callback = None, async_data = None, filter_type = 0, "
-                "format = 0, is_full_load_mipmap = False, data_provider = None)",
+                "format = 0, is_full_load_mipmap = False, data_provider = None)\n"
+                "render_target, filter_type and is_full_load_mipmap have no effect; create_empty makes a target",
          .methods = kMethods,
          .attributes = kAttributes,
          .init = Init<Create, "file_name", "render_target", "use_mipmap", "type", "async_priority", "async_callback",

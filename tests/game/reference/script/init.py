@@ -31,7 +31,7 @@ def entries(members):
         if not told or not re.search(r"\b%s ?\(" % name, told[0]):
             told.insert(0, name)
         call = r"([\w:<>*, ]+ )?%s\b|\w+\.%s ?\(" % (name, name)
-        lines += [line if re.match(call, line) else "    " + line for line in told]
+        lines += told[:1] + [line if callable(member) and re.match(call, line) else "    " + line for line in told[1:]]
     return block(lines)
 
 
