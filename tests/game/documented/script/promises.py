@@ -2,9 +2,11 @@
 import glob
 import os
 import random
+import zipimport
 from struct import pack
 
 import C_file
+import package
 from math3d import matrix, vector
 
 import playing
@@ -116,9 +118,21 @@ def leaves(render, **names):
     assert (material.transparent_mode, material.alpha_ref) == (3, 128)
 
 
-def archives(**names):
+def profile(game3d, end_profile, **names):
+    end_profile()
+    while not any("promises.py" in line for line in game3d.get_latest_logs()):
+        yield
+
+
+def archives(game3d, **names):
+    for found in True, False, True:
+        assert C_file.find_res_file("ui/main.xml", "") == found
+        (game3d.unload_package if found else game3d.load_package)("data.kpk")
+    game3d.load_package("data.kpk")
     assert C_file.get_res_file("ui/main.xml", "") == "<from_kpk/>"
     assert C_file.get_res_file("maps/town/a.txt", "") == "from zip"
+    assert package.kpkpackage("data").get_file("ui/main.xml") == "<from_kpk/>"
+    assert zipimport.zipimporter("res/maps/town.zip").get_data("a.txt") == "from zip"
 
 
 def stand_alone(cc, scene, camera, hero, **names):
@@ -171,7 +185,7 @@ def moving_things(world2d, **names):
 
 
 OF_PAGES = {
-    "how-do-i": (axes, pause, second_scene, ways),
+    "how-do-i": (axes, pause, profile, second_scene, ways),
     "materials": (leaves,),
     "post-processing": (pipeline,),
     "settings": (archives,),

@@ -23,6 +23,7 @@ def work():
         return # the engine takes its rates anew now and then
     print "the logic takes its time:", 4 <= profiling.get_timer_data("Update") < 4000
     print "drawing too:", profiling.get_timer_data("Render") > 0
+    print "in the table:", open("memory_info.csv").readline()[5:] # behind the first column's name
     print "unknown:", profiling.get_timer_data("Lunch"), profiling.get_counter_data("Lunch")
     profiling.profiler(False)
     render.logic = None
