@@ -107,12 +107,16 @@ void Terrain::Update() {
         Restyle();
     if (stream_.CompleteLoads())
         OnChunksChanged();
-    else if (GetEye() != eye_)
+    else
         SelectLevels();
 }
 
+void Terrain::SelectLevels() {
+    if (GetEye() != eye_) SelectLevelsAnew();
+}
+
 void Terrain::OnChunksChanged() {
-    SelectLevels();
+    SelectLevelsAnew();
     scene_.GetFiles().RefreshChunkModels();
 }
 
@@ -121,7 +125,7 @@ std::optional<Vector3> Terrain::GetEye() const {
     return camera ? std::optional(camera->GetSpaceNode()->GetWorldPosition()) : std::nullopt;
 }
 
-void Terrain::SelectLevels() {
+void Terrain::SelectLevelsAnew() {
     if ((eye_ = GetEye()))
         for (ChunkLod *chunk : stream_.GetActive()) chunk->UpdateLod(*eye_, std::span(lodEnds_).first(kLevelCount));
     for (ChunkLod *chunk : stream_.GetActive())
@@ -317,7 +321,7 @@ void Terrain::SetWaterTechnique(uint32_t kind) {
 
 void Terrain::SetLodDistance(uint32_t level, float distance) {
     if (level < lodEnds_.size()) lodEnds_[level] = distance;
-    SelectLevels();
+    SelectLevelsAnew();
 }
 
 } // namespace kivo::terrain

@@ -104,6 +104,7 @@ void Model::ApplySceneMacros() {
 void Model::OnMoved() {
     renderer_.InvalidatePlace();
     UpdateMirroring();
+    if (lod_) lod_->OnMoved();
     if (collision_) collision_->OnMoved();
     if (extras_) extras_->surroundings.OnMoved();
 }

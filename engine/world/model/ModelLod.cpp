@@ -4,7 +4,7 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
-#include "engine/world/scene/IScene.h"
+#include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
 
@@ -30,6 +30,14 @@ void ModelLod::EnterScene(IScene &scene) {
     ILODGroup &group = scene.GetLODGroup();
     if (!group_.empty() && group.AddModel(&model_, GetGroup())) return;
     if (distances_.invisible > 0 || distances_.farAway > 0) group.AddModel(&model_);
+}
+
+void ModelLod::OnMoved() const {
+    Scene *scene = Scene::Of(model_.GetScene());
+    if (!scene) return;
+    const math3d::Vector3 way = model_.GetSpaceNode()->GetWorldPosition() - place_;
+    const float tolerance = LODGroup::GetTolerance(distances_);
+    if (way.Dot(way) > tolerance * tolerance) scene->GetLODGroup().ChooseSoon(model_);
 }
 
 void ModelLod::SetDistances(std::optional<float> farAway, std::optional<float> invisible) {
@@ -94,10 +102,16 @@ void ModelLod::PassOnLook() const {
         coarse->FollowBearer(model_.GetHiddenBy() & ~HiddenBy::kLod, model_.GetFading());
 }
 
+void ModelLod::SetCallback(std::function<void(LodLevel)> callback) {
+    callback_ = std::move(callback);
+    if (Scene *scene = Scene::Of(model_.GetScene())) scene->GetLODGroup().ChooseSoon(model_);
+}
+
 void ModelLod::Choose(const math3d::Vector3 &camera) {
     const ISpaceNode *node = model_.GetSpaceNode();
     if (!node || (node->GetFlag() & NodeFlag::kFixedLod)) return;
-    const math3d::Vector3 offset = node->GetWorldPosition() - camera;
+    place_ = node->GetWorldPosition();
+    const math3d::Vector3 offset = place_ - camera;
     const LodLevel level = ChooseLevel(distances_, offset.Dot(offset));
     if (callback_) {
         Show(true, true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/math3d/Vector.h"
 #include "engine/world/model/IModelLod.h"
 
 #include <string>
@@ -17,6 +18,7 @@ public:
     explicit ModelLod(Model &model) : model_(model) {}
 
     void EnterScene(IScene &scene);
+    void OnMoved() const;
     // Nobody is going to ask it for its level any more.
     void End() { Show(true, false); }
 
@@ -29,7 +31,7 @@ public:
     IModel *GetCoarseModel() const;
     // To that: whether its model is hidden, and how far faded.
     void PassOnLook() const;
-    void SetCallback(std::function<void(LodLevel)> callback) { callback_ = std::move(callback); }
+    void SetCallback(std::function<void(LodLevel)> callback);
     bool HasCallback() const { return bool(callback_); }
     // That may destroy the model.
     void Choose(const math3d::Vector3 &camera);
@@ -39,6 +41,7 @@ private:
 
     Model &model_;
     LodDistances distances_ = {-1, -1};
+    math3d::Vector3 place_; // of the model, for which it has chosen
     std::string group_;
     std::function<void(LodLevel)> callback_;
 };

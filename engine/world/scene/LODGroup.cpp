@@ -18,37 +18,79 @@ auto FindLevel(auto &levels, const char *name) {
 
 } // namespace
 
-void LODGroup::Update(const ICamera &camera) {
-    camera_ = &camera;
-    if (!isEnabled_ || models_.GetCount() == 0 || --countdown_ > 0) return;
-    countdown_ = kUpdatesBetweenChoices;
-    GraphOperation operation;
-    const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
-    models_.ForEach([&](IModel &model) { model.UpdateLod(eye); });
+float LODGroup::GetTolerance(const LodDistances &distances) {
+    const float shorter = distances.farAway > 0 ? distances.farAway : distances.invisible;
+    return shorter > 0 ? shorter / 10 : std::numeric_limits<float>::infinity();
 }
 
-bool LODGroup::LookFrom(const ICamera &camera) {
-    if (const ICamera *before = std::exchange(camera_, &camera); !before || before == &camera) return false;
-    if (!isEnabled_ || models_.GetCount() == 0) return true;
-    const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
+bool LODGroup::IsTooFar(const math3d::Vector3 &eye) const {
+    const math3d::Vector3 way = eye - eye_;
+    return way.Dot(way) > tolerance_ * tolerance_;
+}
+
+template <class Choose>
+void LODGroup::ChooseAll(const math3d::Vector3 &eye, Choose choose) {
+    eye_ = eye;
+    tolerance_ = std::numeric_limits<float>::infinity();
     models_.ForEach([&](IModel &model) {
+        tolerance_ = std::min(tolerance_, GetTolerance(model.GetLodConfig()));
+        choose(model);
+    });
+}
+
+void LODGroup::Update(const ICamera &camera) {
+    if (!isEnabled_ || models_.GetCount() == 0) return;
+    GraphOperation operation;
+    const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
+    const auto choose = [&](IModel &model) {
+        if (waiting_.GetCount() > 0) waiting_.Remove(&model);
+        model.UpdateLod(eye);
+    };
+    if (const bool isTime = --countdown_ <= 0; isTime || IsTooFar(eye)) {
+        if (isTime) countdown_ = kUpdatesBetweenChoices;
+        return ChooseAll(eye, choose);
+    }
+    waiting_.ForEach([&](IModel &model) {
+        tolerance_ = std::min(tolerance_, GetTolerance(model.GetLodConfig()));
+        choose(model);
+    });
+}
+
+void LODGroup::LookFrom(const ICamera &camera) {
+    const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
+    if (!isEnabled_ || models_.GetCount() == 0 || !IsTooFar(eye)) return;
+    ChooseAll(eye, [&](IModel &model) {
         if (Model &own = *Model::Of(&model); !own.HasLodCallback()) own.UpdateLod(eye); // else the game sees to it
     });
-    return true;
 }
 
 void LODGroup::Clear() {
     models_.Clear();
+    waiting_.Clear();
     levels_.clear();
 }
 
 bool LODGroup::AddModel(IModel *model, const char *level) {
     if (!model) return false;
-    if (!level) return model->GetSpaceNode() && model->GetSpaceNode()->GetScene() == &scene_ && models_.Add(model);
+    if (!level) {
+        if (!model->GetSpaceNode() || model->GetSpaceNode()->GetScene() != &scene_) return false;
+        const bool isNew = models_.Add(model);
+        waiting_.Add(model);
+        return isNew;
+    }
     LodDistances distances;
     if (!GetLevelByName(level, distances)) return false;
     model->SetLodConfig(distances.farAway, distances.invisible);
     return true;
+}
+
+bool LODGroup::RemoveModel(IModel *model) {
+    waiting_.Remove(model);
+    return models_.Remove(model);
+}
+
+void LODGroup::ChooseSoon(IModel &model) {
+    if (models_.Has(&model)) waiting_.Add(&model);
 }
 
 bool LODGroup::AddLevel(const char *name, const LodDistances &distances) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math3d/Forward.h"
+#include "engine/math3d/Vector.h"
 #include "engine/world/objects/OrderedSet.h"
 #include "engine/world/scene/ILODGroup.h"
 
@@ -19,15 +19,21 @@ public:
 
     // Once in each update of the scene.
     void Update(const ICamera &camera);
-    // Before a view. Another camera than the last needs levels of its own: then it is true.
-    bool LookFrom(const ICamera &camera);
+    // Before a view, which may be another camera's than the last.
+    void LookFrom(const ICamera &camera);
+    // With the next update: for a model of the group that has moved, or got other distances. One that joins does so,
+    // too.
+    void ChooseSoon(IModel &model);
     // Models and levels.
     void Clear();
+
+    // So far the eye or a model with these distances may move until the level that was chosen is in doubt.
+    static float GetTolerance(const LodDistances &distances);
 
     void SetEnable(bool enable) override { isEnabled_ = enable; }
     bool IsEnable() const override { return isEnabled_; }
     bool AddModel(IModel *model, const char *level = nullptr) override;
-    bool RemoveModel(IModel *model) override { return models_.Remove(model); }
+    bool RemoveModel(IModel *model) override;
     bool AddLevel(const char *name, const LodDistances &distances) override;
     bool SetLevel(const char *name, const LodDistances &distances) override;
     bool RemoveLevel(const char *name) override;
@@ -43,11 +49,16 @@ private:
         LodDistances distances;
     };
 
+    bool IsTooFar(const math3d::Vector3 &eye) const;
+    template <class Choose>
+    void ChooseAll(const math3d::Vector3 &eye, Choose choose);
+
     IScene &scene_;
-    const ICamera *camera_ = nullptr; // the last; only compared
+    math3d::Vector3 eye_;                                      // for which all have chosen
+    float tolerance_ = std::numeric_limits<float>::infinity(); // the least of theirs
     bool isEnabled_ = true;
     int countdown_ = kUpdatesBetweenChoices;
-    OrderedSet<IModel> models_;
+    OrderedSet<IModel> models_, waiting_; // the latter are some of the former
     std::map<int32_t, Level> levels_;
 };
 

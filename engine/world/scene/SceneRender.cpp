@@ -42,7 +42,8 @@ void Scene::RenderView(const SceneTarget &target) {
     if (!camera) return; // a UI step that was drawn just now may have run scripts
     if (!view_) view_ = std::make_unique<SceneView>(*dynamicGi_, *pointClouds_);
     SceneView &view = *view_;
-    if (lodGroup_.LookFrom(*camera) && GetTerrain()) GetTerrain()->SelectLevels();
+    lodGroup_.LookFrom(*camera);
+    if (GetTerrain()) GetTerrain()->SelectLevels();
     LensFlareList::Instance().Place(*this, *camera);
 
     const CameraFrame frame(camera->GetSpaceNode()->GetWorldMatrix());

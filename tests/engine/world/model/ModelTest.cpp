@@ -26,10 +26,6 @@ protected:
         file.sections = {{"Sockets", {}, {}, std::vector<BinaryXmlNode>(size_t(sockets), {"Socket"})}};
         return Save(name, file);
     }
-    // As many as it takes for the levels of detail to be chosen anew.
-    void UpdateLevels() {
-        for (int i = 0; i < 60; ++i) scene->Update(0);
-    }
 };
 
 TEST_F(ModelTest, TheFrameProfileCountsModelsAndTheirMeshes) {
@@ -187,7 +183,6 @@ TEST_F(ModelTest, ItGivesWayToItsCoarseFormAndThenVanishes) {
     Model &model = Add(Piece("fine", kRed), Cell(0)); // 8.6 away
     model.SetLodConfig({}, 10);
     EXPECT_EQ(model.GetLodConfig(), (LodDistances{10, 5}));
-    UpdateLevels();
     EXPECT_EQ(Row(), "r......."); // it has no coarse form yet
 
     model.SetLodModel(Piece("coarse", kGreen).c_str());
@@ -196,12 +191,35 @@ TEST_F(ModelTest, ItGivesWayToItsCoarseFormAndThenVanishes) {
         {5, 10, 'g'}, {9, 10, 'r'}, {2, 8, '.'}, {-1, -1, 'r'}, {0, 0, '.'}};
     for (const auto &[farAway, maxVisible, letter] : cases) {
         model.SetLodConfig(farAway, maxVisible);
-        UpdateLevels();
         EXPECT_EQ(Row()[0], letter) << farAway << ' ' << maxVisible;
     }
     SafeReleaseWithChildren(model);
     world.ClearGarbage();
-    UpdateLevels();
+    scene->Update(0);
+}
+
+TEST_F(ModelTest, ItsLevelFitsAtOnceWhoeverHasMoved) {
+    Model &model = Add(Piece("fine", kRed), Cell(0));
+    model.SetLodModel(Piece("coarse", kGreen).c_str());
+    ISpaceNode &eye = *scene->GetActiveCamera()->GetSpaceNode(), &node = *model.GetSpaceNode();
+    const auto move = [](ISpaceNode &moved, float z) { moved.SetPosition(moved.GetPosition() + Vector3{0, 0, z}); };
+    const auto isGone = [&] { return (model.GetHiddenBy() & HiddenBy::kLod) != 0; };
+
+    model.SetLodConfig(20, 90);
+    for (ISpaceNode *moved : {&eye, &node}) {
+        EXPECT_EQ(Row()[0], 'r');
+        move(*moved, 300);
+        Show();
+        EXPECT_TRUE(isGone());
+        move(*moved, -300);
+    }
+    EXPECT_EQ(Row()[0], 'r');
+    move(eye, 300); // behind the update, as for a second view
+    world.Render(0);
+    EXPECT_TRUE(isGone());
+    move(eye, -300);
+    model.SetLodConfig(1, 90);
+    EXPECT_EQ(Row()[0], 'g');
 }
 
 TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
@@ -211,7 +229,7 @@ TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
     scene->AddObject(&model)->SetPosition(Cell(0));
     model.SetLodGroup("unknown");
     EXPECT_STREQ(model.GetLodGroup(), "props");
-    UpdateLevels();
+    scene->Update(0);
     EXPECT_FALSE(model.IsVisible());
 
     std::vector<LodLevel> heard;
@@ -220,7 +238,7 @@ TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
         SafeReleaseWithChildren(model);
         heard.push_back(level);
     });
-    UpdateLevels(), UpdateLevels();
+    for (int i = 0; i < 61; ++i) scene->Update(0);
     EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Hidden));
 }
 

@@ -79,7 +79,7 @@ TEST_F(GroupTest, IsWalkedInTheOrderOfJoiningWhateverTheVisitorDoes) {
     EXPECT_EQ(journal.Take(), "c.seen d.seen");
 }
 
-TEST_F(GroupTest, ModelsChooseTheirDetailInEverySixtiethUpdate) {
+TEST_F(GroupTest, ModelsChooseTheirDetailWhenTheyJoinAndInEverySixtiethUpdate) {
     AddCamera().GetSpaceNode()->SetPosition({1, 2, 3});
     ILODGroup &lod = scene->GetLODGroup();
     FakeModel &model = Place(*scene, new FakeModel, {}), &leaver = Place(*scene, new FakeModel, {});
@@ -92,13 +92,14 @@ TEST_F(GroupTest, ModelsChooseTheirDetailInEverySixtiethUpdate) {
     EXPECT_FALSE(lod.AddModel(&model));
     scene->RemoveObject(&leaver);
     EXPECT_FALSE(lod.AddModel(&leaver));
-    EXPECT_EQ(choicesAfter(59), 0);
-    lod.SetEnable(false);
-    EXPECT_EQ(choicesAfter(100), 0);
-    lod.SetEnable(true);
     EXPECT_EQ(choicesAfter(1), 1);
-    EXPECT_EQ(choicesAfter(59), 1);
+    EXPECT_EQ(choicesAfter(58), 1);
+    lod.SetEnable(false);
+    EXPECT_EQ(choicesAfter(100), 1);
+    lod.SetEnable(true);
     EXPECT_EQ(choicesAfter(1), 2);
+    EXPECT_EQ(choicesAfter(59), 2);
+    EXPECT_EQ(choicesAfter(1), 3);
     EXPECT_THAT(model.lodCamera, IsNear({1, 2, 3}));
     EXPECT_EQ(leaver.lodChoices, 0);
     SafeReleaseWithChildren(leaver);

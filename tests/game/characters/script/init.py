@@ -59,8 +59,7 @@ def story():
     show("robot.is_playing, twin.play_animation('walk'), twin.is_playing, control is robot.get_anim_ctrl(1)")
     levels = []
     twin.lod_config, twin.lod_callback = (1, 100), levels.append
-    for frame in range(130):  # it is asked every 60
-        yield
+    yield
     show("levels")
 
     show("twin.stop_tracking(), robot.get_all_objects_on_sockets() == [crate], robot.unbind(crate)")

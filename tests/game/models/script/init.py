@@ -75,8 +75,7 @@ def showing():
 
     for levels, visible, moment in ((2, 5), True, "far"), ((9, 12), False, "near and hidden"):
         right.lod_config, right.visible = levels, visible
-        for frame in range(61):
-            yield
+        yield
         yield tell(moment)
         show("right.visible")
     right.lod_config, right.visible = (-1, -1), True
