@@ -103,7 +103,7 @@ bool Scene::GetBounding(Vector3 &max, Vector3 &min) const {
     all.SetEmpty();
     for (uint32_t i = 0; const SpaceNode *child = root_->GetChild(i); ++i) {
         if (!child->HasBounding() || child->GetName().View() == SceneNode::kDefaultName) continue;
-        all = Joined(all, child->GetBounding(BoundsSpace::Local));
+        all = Joined(all, child->GetBounding(BoundsSpace::World));
     }
     const bool isBox = all.min.x <= all.max.x && all.min.y <= all.max.y && all.min.z <= all.max.z;
     max = isBox ? all.max : Vector3{};

@@ -125,6 +125,9 @@ TEST_F(QueryTest, ItsBoundsAreThoseThatWereSet) {
     root.FindChild("Preload")->SetBounding(CubeAround({}, 1), BoundsSpace::Local);
     scene->GetSize(max, min);
     EXPECT_EQ(std::pair(max, min), std::pair(Vector3{12, 2, 2}, Vector3{-1, -2, -2}));
+    layer->SetPosition({20, 0, 0});
+    scene->GetBounding(max, min);
+    EXPECT_EQ(std::pair(max, min), std::pair(Vector3{32, 2, 2}, Vector3{-1, -2, -2}));
 }
 
 class FadingTest : public QueryTest {

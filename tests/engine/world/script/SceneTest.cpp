@@ -69,7 +69,7 @@ TEST_F(ScriptScenes, FindTheirObjects) {
     EXPECT_TRUE(log.Has("scene.get_sfx(idx) is very slow! scene.get_sfx(name) is better!"));
 
     scene->GetRootNode()->FindChild("Preload")->SetBounding(CubeAround({1, 0, 0}, 2), world::BoundsSpace::Local);
-    Expect({{"map(xyz, scene.get_bounding())", "[(3.0, 2.0, 2.0), (-1.0, -2.0, -2.0)]"}});
+    Expect({{"map(xyz, scene.get_bounding())", "[(4.0, 4.0, 5.0), (0.0, 0.0, 1.0)]"}});
 }
 
 TEST_F(ScriptScenes, GroupTheirObjects) {
