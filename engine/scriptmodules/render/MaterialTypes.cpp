@@ -137,8 +137,9 @@ constexpr Methods<Material> kMaterialMethods = {
     Method<Play<&IMaterialTexTrans::PlayV>>("play_v", "play_v(tex_stage)"),
     Method<GetTechniqueName>("get_technique_name", "get_technique_name() -> 'file::technique'"),
     Method<SetTechnique>("set_technique", "set_technique(tech_type, tech_name) -> bool"),
-    Method<SetVar>("set_var", "set_var(var_name, value); a bool, a number, a tuple of floats or a texture"),
-    Method<GetVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None"),
+    Method<SetVar>("set_var", "set_var(var_name, value); a bool, a number, a texture or a tuple\n"
+                              "A tuple begins with a float: (1.0, 0, 0, 1)."),
+    Method<GetVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None, as for a tuple"),
 };
 
 constexpr Attributes<Material> kMaterialAttributes = {
@@ -254,8 +255,9 @@ constexpr Methods<Group> kGroupMethods = {
     Method<SetGroupTexture>("set_texture", "set_texture(tex_name, texture or file name, b = 0)"),
     Method<SetTargetTexture>("set_rendertarget_texture",
                              "set_rendertarget_texture(tex_name, rendertarget_name, clear_type = 1)"),
-    Method<SetGroupVar>("set_var", "set_var(var_name, value); a bool, a number or a tuple of floats"),
-    Method<GetGroupVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None"),
+    Method<SetGroupVar>("set_var", "set_var(var_name, value); a bool, a number or a tuple\n"
+                                   "A tuple begins with a float: (1.0, 0, 0, 1)."),
+    Method<GetGroupVar>("get_var", "get_var(var_name) -> a bool, a number, a texture or None, as for a tuple"),
     Method<Reset>("reset", "reset(all = False, reset_mtl = False); takes back what scripts, or all, have changed"),
     Method<&IMaterialGroup::EnableCopy>("enable_copy", "enable_copy(); the materials are shared no longer"),
     Method<SetMacro>("set_macro", "set_macro(key, val); shows after rebuild_tech"),

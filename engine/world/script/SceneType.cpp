@@ -173,8 +173,10 @@ constexpr Methods<PyScene> kMethods = {
         "get_objs_in_group", "get_objs_in_group(group_name) -> list of lights, effects and models"),
     Method<SetGroupVisible>("set_group_visible", "set_group_visible(group_name, visible); also for later members"),
 
-    Method<GetCorners<&IScene::GetSize>>("get_size", "get_size() -> (max, min)"),
-    Method<GetCorners<&IScene::GetBounding>>("get_bounding", "get_bounding() -> (max, min)"),
+    Method<GetCorners<&IScene::GetSize>>("get_size",
+                                         "get_size() -> (max, min); of a streamed land, else get_bounding()"),
+    Method<GetCorners<&IScene::GetBounding>>("get_bounding",
+                                             "get_bounding() -> (max, min); of the Bounding of its files"),
     Method<TranslateAll>("translate_all", "translate_all(offset, updated = False)"),
     Method<HideModels>("hide_models", "hide_models(dest, frustum_scale = 0.1, z_far_scale = 0.7, min_alpha = 100, "
                                       "hide_speed = 1.0, enable = True)\n"

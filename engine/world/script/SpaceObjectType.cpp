@@ -229,7 +229,7 @@ constexpr Attributes<PySpaceObject> kAttributes = {
     ReadOnly<&PySpaceObject::IsAlive>("valid"),
     ReadOnly<&ISpaceNode::IsMoving>("is_auto_moving"),
     ReadOnly<GetFileName>("filename"),
-    Property<GetName, SetName>("name", "Invalid value for space object name"),
+    Property<GetName, SetName>("name", "Invalid value for space object name", "to be set before it enters a scene"),
 };
 
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {

@@ -135,10 +135,14 @@ def archives(game3d, **names):
     assert zipimport.zipimporter("res/maps/town.zip").get_data("a.txt") == "from zip"
 
 
-def stand_alone(cc, scene, camera, hero, **names):
-    """Leaves the crate in front of a plain background."""
+def clear_ui(cc, **names):
     director = cc.Director.getInstance()
     (director.replaceScene if director.getRunningScene() else director.runWithScene)(cc.Scene.create())
+
+
+def stand_alone(scene, camera, hero, **names):
+    """Leaves the crate in front of a plain background."""
+    clear_ui(**names)
     scene.background_color = 0xff203040
     hero.visible = False
     camera.set_placement(vector(0, 0.5, -6), vector(0, 0, 1), vector(0, 1, 0))
@@ -175,6 +179,96 @@ def pipeline(render, **names):
     render.reload_post_process()
 
 
+def whole_scene(world, vector, **names):
+    clear_ui(**names)
+    scene = world.scene("maps/shop.scn")
+    world.set_active_scene(scene)
+    camera = scene.create_camera(True)
+    camera.transformation = scene.get_preset_camera("gate")
+    shop = scene.get_model("shop")
+    assert (shop.get_attr("price"), shop.lod_config, scene.get_objs_in_group("houses")) == ("3", (60, 90), [shop])
+    assert scene.get_sfx("fire") and scene.get_light("sun") and scene.get_light("lamp").range == 9
+    assert scene.attach_to_track(camera, "round")
+    camera.detach_from_track()
+    camera.set_placement(vector(0, 6, 5), vector(0, -1, 0), vector(0, 0, 1))
+    yield
+    yield
+    seen = yield playing.look()
+    puddle = seen.at(48, 32)
+    assert puddle & 0xff > puddle >> 16, hex(puddle)  # unlike wood
+    start, way = vector(0, 1, -5), vector(0, 0, 20)
+    assert scene.pick_ray(start, way)[0] == shop
+    scene.set_trigger_position(vector(0, 1, 0))
+    yield playing.until(lambda: not scene.pick_ray(start, way)[0])
+
+
+def torch(world, vector, **names):
+    clear_ui(**names)
+    scene = world.scene("maps/shop.scn")
+    world.set_active_scene(scene)
+    scene.ambient_color = 0xff000000
+    scene.get_light("sun").enable = scene.get_light("lamp").enable = False
+    torch = world.light("torch.xml", scene)
+    torch.position, torch.direction = vector(0, 6, 12), vector(0, -1, 0)
+    scene.create_camera(True).set_placement(vector(0, 9, 12), vector(0, -1, 0), vector(0, 0, 1))
+    yield
+    yield
+    seen = yield playing.look()
+    reds = [seen.at(x, 32) >> 16 for x in (48, 72, 90)]  # within the inner cone, and beyond the outer one
+    assert reds[0] > 20 and reds[1:] == [0, 0], reds
+
+
+def cutscene(scene, world, vector, ends_after, track, cars, **names):
+    assert ends_after == 3000
+    way = world.track("flight/gate.trk")
+    assert (way.get_position(500) - vector(0, 2, -7)).length < 0.01
+    with open("res/flight/short.trk", "wb") as made:
+        made.write(track([0, 30], [(0, 0, 0), (4, 0, 0)]))
+    eagle = world.model("yard/crate.gim", scene)
+    scene.create_track("flight/short.trk")
+    scene.attach_to_track(eagle, "flight/short.trk")
+    yield playing.until(lambda: eagle.world_position.x == 4)
+    for _ in range(9):
+        yield
+        assert eagle.world_position.x == 4
+    assert len(set((car.position.x, car.position.z) for car, start in cars)) == len(cars)
+
+
+def fades(scene, camera, vector, hero, fade, sword, **names):
+    clear_ui(**names)
+    scene.ambient_color = 0xffffffff
+    scene.background_color = 0xffff0000
+    hero.position = vector(50, 0, 0)
+    camera.set_placement(vector(50, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+
+    def count_reds():  # the background, which shines through
+        yield
+        yield
+        seen = yield playing.look()
+        places = hero.world_position + vector(0, 0.9, 0), sword.world_position
+        colors = [seen.at(*map(int, camera.world_to_screen(place))) for place in places]
+        assert all(color >> 16 > 180 for color in colors) == is_fading, map(hex, colors)
+
+    is_fading = True
+    yield count_reds()
+    fade.destroy()
+    is_fading = False
+    yield count_reds()
+
+
+def lit_windows(scene, camera, world, vector, house, shaded_house, **names):
+    """By what is made of the same file later."""
+    scene.ambient_color = 0xff000000
+    for is_shaded in False, True:
+        late = world.model("yard/crate.gim", scene)
+        late.receive_shadow, late.position = is_shaded, vector(70 + 9 * is_shaded, 0, 0)
+        camera.set_placement(late.position - vector(0, 0, 4), vector(0, 0, 1), vector(0, 1, 0))
+        yield
+        yield
+        seen = yield playing.look()
+        assert seen.at(48, 32) >> 16 > 100, hex(seen.at(48, 32))
+
+
 def moving_things(world2d, **names):
     with open("res/moving.xml", "w") as made:
         made.write("<File>%s</File>" % example("world2d_*.xml", "<Emiter"))
@@ -186,10 +280,14 @@ def moving_things(world2d, **names):
 
 OF_PAGES = {
     "how-do-i": (axes, pause, profile, second_scene, ways),
+    "lighting": (torch,),
     "materials": (leaves,),
+    "models": (fades, lit_windows),
     "post-processing": (pipeline,),
+    "scene-files": (whole_scene,),
     "settings": (archives,),
     "shaders": (shader,),
+    "tracks": (cutscene,),
     "world2d": (moving_things,),
     "your-models": (banner, solid, calm_in_the_distance, dense_in_the_distance),
 }

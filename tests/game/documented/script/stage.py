@@ -57,6 +57,12 @@ def show_both(cc, scene, world, **names):
     return {"ui": ui, "name_plate": name_plate, "backdrop": world.scene(), "portrait": scene}
 
 
+def build_houses(crate, scene, world, **names):
+    shaded = world.model("yard/crate.gim", scene)
+    shaded.receive_shadow = True
+    return {"house": crate, "shaded_house": shaded}
+
+
 def ignore(*arguments):
     pass
 
@@ -78,6 +84,7 @@ OWN = {
     "collision": lambda **names: {"start": vector(0, 9, 0), "end": vector(0, -9, 0)},
     "layouts": show_ui,
     "marks": lambda **names: {"health": 0.5},
+    "models": build_houses,
     "navigation": save_ways,
     "services": lambda **names: {"on_order": ignore},
     "scene-files": lambda **names: {"on_change": ignore},
