@@ -256,8 +256,8 @@ def fades(scene, camera, vector, hero, fade, sword, **names):
     yield count_reds()
 
 
-def lit_windows(scene, camera, world, vector, house, shaded_house, **names):
-    """By what is made of the same file later."""
+def lit_windows(scene, camera, world, vector, **names):
+    """Also of what is made of the same file later."""
     scene.ambient_color = 0xff000000
     for is_shaded in False, True:
         late = world.model("yard/crate.gim", scene)
