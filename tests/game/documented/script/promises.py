@@ -45,7 +45,7 @@ def second_scene(picture, world2d, **names):
     canvas.add_object(world2d.image2d(picture, "picture"))
     yield
     seen = yield playing.look()
-    assert seen.count(0x405060) and len(set(seen.pixels)) > 3
+    assert seen.count(0x405060) and len(set(seen.pixels)) > 30  # of the wood
 
 
 def ways(nav, crate, **names):
