@@ -1,7 +1,9 @@
 #include "engine/game/files/FileSystem.h"
 
 #include "engine/common/Listeners.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/filesystem/KVFile.h"
+#include "engine/filesystem/KVFileLoader.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/framework/Path.h"
 
@@ -32,16 +34,30 @@ private:
 
 FileSystem::FileSystem() : workDir_(framework::GetCurrentDir().ToString()) {}
 
+// A path without normal form names no file. Whoever sees that file in a folder is told why.
+std::optional<std::string> FileSystem::Normalize(std::string_view path) const {
+    auto normal = filesystem::NormalizePath(path);
+    if (normal || std::ranges::none_of(path, filesystem::IsInvalidPathChar)) return normal;
+    for (size_t i = 0; i < files_.GetLoaderCount(); ++i) {
+        const filesystem::KVFileLoader &loader = *files_.GetLoader(i);
+        const framework::Path file(loader.GetRoot() + '/' + std::string(path));
+        if (loader.ServesFolder() && sys::FileExists(file))
+            common::WarnOnce("No game finds the file " + file.ToString() +
+                             ": a path has no blanks and none of ' \" : < >");
+    }
+    return {};
+}
+
 FilePtr FileSystem::Open(std::string_view path, bool stream) {
     std::shared_ptr<filesystem::KVFile> found;
-    if (auto normal = filesystem::NormalizePath(path)) found = files_.Open(*normal, stream);
+    if (auto normal = Normalize(path)) found = files_.Open(*normal, stream);
     FilePtr file(found ? new File(std::move(found)) : nullptr);
     common::TellEach(listeners_, [&](IFileListener &listener) { listener.OnFileOpened(path, file.get()); });
     return file;
 }
 
 bool FileSystem::Exists(std::string_view path) {
-    auto normal = filesystem::NormalizePath(path);
+    auto normal = Normalize(path);
     return normal && files_.Exists(*normal);
 }
 

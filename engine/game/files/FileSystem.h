@@ -3,6 +3,7 @@
 #include "engine/filesystem/KVFileSystem.h"
 #include "engine/game/IFileSystem.h"
 
+#include <optional>
 #include <vector>
 
 namespace kivo::game {
@@ -30,6 +31,8 @@ public:
     void RemoveListener(IFileListener *listener) override;
 
 private:
+    std::optional<std::string> Normalize(std::string_view path) const;
+
     std::string workDir_;
     std::vector<IFileListener *> listeners_;
     filesystem::KVFileSystem files_;

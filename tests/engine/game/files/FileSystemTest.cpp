@@ -56,6 +56,15 @@ TEST_F(GameFileSystemTest, OpensByAnyFormOfAPathAndNothingOutsideTheRoot) {
     EXPECT_STREQ(data.get(), "hello");
 }
 
+TEST_F(GameFileSystemTest, TellsOnceWhyAFileWithABlankIsNotFound) {
+    folder_.Write("res/ui/my panel.txt", "hello");
+    log_.Clear();
+    EXPECT_FALSE(files_.Exists("ui/your panel.txt"));
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(files_.Exists("ui/my panel.txt") || files_.Open("ui\\my panel.txt"));
+    ASSERT_EQ(log_.Lines().size(), 1u);
+    EXPECT_TRUE(log_.Has("res/ui/my panel.txt: a path has no blanks"));
+}
+
 TEST_F(GameFileSystemTest, DropsCachedFilesThatNobodyHolds) {
     files_.EnableFileCache(true);
     FilePtr held = files_.Open("ui/a.txt");
