@@ -1,5 +1,6 @@
 """More promises: those of the pages on pictures, shaders and effects."""
 import playing
+from desktop import post, words
 from promises import example, paint_banner, stand_alone
 
 
@@ -70,6 +71,11 @@ def painting(cc, canvas, before, copy, zidaruz, **names):
     assert saved == ["\0\0\xff\xff", "\0\0\xff\xff", "\0\0\0\0"], saved
     assert [seen.at(*spots[0]) for seen in (erased, undone)] == [0xff0000] * 2
     assert erased.at(*spots[1]) == erased.at(*spots[2]) != undone.at(*spots[1]) == 0xff0000
+    for message, x in (513, 40), (512, 80), (514, 80):  # down, move, up
+        post((message, int(message != 514), words(x, 24)))
+        yield playing.look()
+    seen = yield playing.look()
+    assert seen.at(*spots[2]) == undone.at(*spots[2]) and seen.at(60, 24) == 0x0000ff, hex(seen.at(60, 24))
 
 
 def pixels(minimap, text, cc, world2d, vector2, **names):
