@@ -22,14 +22,16 @@ def glass(pane, scene, vector, **names):
     assert set(bent.pixels) - set(plain.pixels) < set(bent.pixels) and not bent.count(0)
 
 
-def ember(world, scene, hero, vector, **names):
+def ember(game3d, world, scene, vector, **names):
     with open("res/fx/ember.sfx", "w") as made:
         made.write("<FxGroup>%s</FxGroup>" % example("shaders_*.xml"))
     effect, greens = world.sfx("fx/ember.sfx", scene=scene), []
     effect.position = vector(0, 0.5, -3)
     for time in 0.2, 1.5:
         yield playing.until(lambda: effect.cur_time > time)
+        game3d.set_global_speed_rate(0)  # a busy machine draws later
         seen = yield playing.look()
+        game3d.set_global_speed_rate(1)
         middle = seen.at(48, 32)
         greens.append(middle >> 8 & 255)
         assert middle >> 16 > 100, hex(middle)
@@ -213,7 +215,7 @@ def tracks_of_wheels(scene, world, camera, vector, **names):
 
 
 def hopping_pictures(scene, camera, vector, world, **names):
-    """Its left half is red, until the curve has moved the blue one there."""
+    """The curve moves its halves, a red one and a blue one."""
     stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
     scene.ambient_color = 0xffffffff
     paint_banner("hopping", 64, 32, lambda x, y: (0, 0, 255, 255) if x < 32 else (255, 0, 0, 255),
