@@ -133,10 +133,9 @@ void D3D9SwapChain::ReleaseSurfaces() {
 // --- Frames
 
 void D3D9SwapChain::Present() {
-    // What a minimised window draws is not shown: they wait for it.
-    // Each gets a picture of its own, which it may change.
-    if (!(platform::GetWindowStyle(param_.window) & platform::style::Minimize))
-        for (const auto &request : TakeCaptureRequests()) request->OnCaptured(CaptureBackBuffer());
+    const CaptureRequests requests = TakeCaptureRequests();
+    const auto picture = requests.empty() ? nullptr : CaptureBackBuffer();
+    for (const auto &request : requests) request->OnCaptured(picture);
     Check(device_->Present());
     rm::ResourceManager::Instance().ProcessCommits(frame_);
 }

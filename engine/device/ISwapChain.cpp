@@ -1,6 +1,9 @@
 #include "engine/device/ISwapChain.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "platform/Window.h"
+
+#include <utility>
 
 namespace kivo::device {
 namespace {
@@ -12,6 +15,12 @@ bool RefuseRecording(const char *operation) {
 }
 
 } // namespace
+
+bool ISwapChain::IsShown() const { return !(platform::GetWindowStyle(param_.window) & platform::style::Minimize); }
+
+CaptureRequests ISwapChain::TakeCaptureRequests() {
+    return IsShown() ? std::exchange(captures_, {}) : CaptureRequests();
+}
 
 bool ISwapChain::StartRecordingVideo() { return RefuseRecording("StartRecordingVideo"); }
 bool ISwapChain::StopRecordingVideo() { return RefuseRecording("StopRecordingVideo"); }

@@ -31,7 +31,8 @@ struct SwapChainParam {
 class ICaptureCallback {
 public:
     virtual ~ICaptureCallback() = default;
-    // Empty when the capture failed. Runs inside Present, which waits for a render thread to get there.
+    // Empty when the capture failed. All requests of a frame share the picture, and leave it as it is.
+    // Runs inside Present, which waits for a render thread to get there.
     virtual void OnCaptured(std::shared_ptr<image::Surface> image) = 0;
 };
 using CaptureRequests = std::vector<std::shared_ptr<ICaptureCallback>>;
@@ -72,8 +73,10 @@ public:
     virtual bool Reset(const SwapChainParam &param) = 0;
 
     const SwapChainParam &GetParam() const { return param_; }
+    // Whether the next frame will be seen: not while the window is minimised.
+    bool IsShown() const;
 
-    // Each request is served once, with the next frame that is shown: not while the window is minimised.
+    // Each request is served once, with the next frame that is shown.
     void RequestCapture(std::shared_ptr<ICaptureCallback> callback) { captures_.push_back(std::move(callback)); }
 
     // There is no recorder on this platform: an error in the log, and false.
@@ -84,8 +87,8 @@ public:
     void ResumeRecordingVideo();
 
 protected:
-    // The requests that this Present has to serve, each with a picture or an empty pointer.
-    CaptureRequests TakeCaptureRequests() { return std::exchange(captures_, {}); }
+    // The requests that this Present has to serve, with a picture or an empty pointer.
+    CaptureRequests TakeCaptureRequests();
 
     const bool primary_;
     SwapChainParam param_;

@@ -8,7 +8,6 @@
 #include "engine/gles2device/GLThread.h"
 #include "engine/gles2device/GPUFrames.h"
 #include "engine/rm/ResourceManager.h"
-#include "platform/Window.h"
 
 #include <algorithm>
 
@@ -94,16 +93,13 @@ bool GLES2SwapChain::Resize(uint32_t width, uint32_t height) {
 // --- Frames
 
 void GLES2SwapChain::Present() {
-    // What a minimised window draws is not shown: they wait for it.
-    const bool isShown = !(platform::GetWindowStyle(param_.window) & platform::style::Minimize);
-    const CaptureRequests requests = isShown ? TakeCaptureRequests() : CaptureRequests{};
-    std::vector<std::shared_ptr<MyCapture>> captures(requests.size());
-    for (auto &capture : captures) capture = std::make_shared<MyCapture>();
+    const CaptureRequests requests = TakeCaptureRequests();
+    const auto capture = requests.empty() ? nullptr : std::make_shared<MyCapture>();
     const KivoDevice *device = KivoDevice::Current();
     const bool hasShadows = device && device->GetShadowCount() > 1;
 
-    EnqueueRenderCommand("Present", [this, captures, frame = commitFrame_, hasShadows] {
-        for (const auto &capture : captures) Contexts().SetCapture(capture);
+    EnqueueRenderCommand("Present", [this, capture, frame = commitFrame_, hasShadows] {
+        if (capture) Contexts().SetCapture(capture);
         Contexts().PresentMain();
         DeleteLeftGLObjects();
         ReportFrame(frame, hasShadows);
@@ -111,7 +107,7 @@ void GLES2SwapChain::Present() {
     // One frame is drawn while the next is recorded. More would only make the game answer later.
     presented_.BeginFence();
     presented_.Wait(requests.empty() ? 1 : 0);
-    for (size_t i = 0; i < requests.size(); ++i) requests[i]->OnCaptured(std::move(captures[i]->image));
+    for (const auto &request : requests) request->OnCaptured(capture->image);
 }
 
 void GLES2SwapChain::ReportFrame(uint32_t frame, bool hasShadows) {

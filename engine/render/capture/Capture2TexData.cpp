@@ -59,7 +59,8 @@ common::AsyncData *CreateCapture2TexData(ITexture &texture) { return new Capture
 bool IsCaptureToTextureWaiting() { return !g_queue.empty(); }
 
 void ServeCaptureToTexture(device::KivoDevice &device) {
-    if (g_queue.empty()) return;
+    const std::shared_ptr<device::ISwapChain> &screen = device.GetCurrentSwapChain();
+    if (g_queue.empty() || (screen && !screen->IsShown())) return;
     const std::shared_ptr<Request> request = std::move(g_queue.front());
     g_queue.pop_front();
     ITexture &texture = *request->texture;

@@ -384,8 +384,12 @@ def start():
     wait()
 def wait():
     if not exists("minimised"): return game3d.delay_exec(50, wait)
+    target = render.texture.create_empty(8, 8, render.PIXEL_FMT_A8R8G8B8, True)
+    render.save_screen_to_texture(target, copied)
     render.save_screen_to_file("picture.png", render.IFF_PNG, True, saved)
     game3d.delay_exec(500, lambda: open("asked", "w").close())
+def copied(texture):
+    print "copied after a wait:", exists("asked")
 def saved():
     print "waited:", exists("asked"), "saved:", exists("picture.png")
     sys.exit()
@@ -396,7 +400,8 @@ def saved():
                     "done; xdotool search --name 'a — b' windowactivate) & LC_ALL=C exec timeout 60 " KIVO_PROGRAMS
                     "/client 2>errors.txt"))
         << folder.Read("errors.txt");
-    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("waited: True saved: True"));
+    EXPECT_THAT(folder.Read("log.txt"),
+                AllOf(HasSubstr("copied after a wait: True"), HasSubstr("waited: True saved: True")));
 }
 
 TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {

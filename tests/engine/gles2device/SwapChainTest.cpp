@@ -102,7 +102,7 @@ TEST_F(SwapChainTest, IsInitialisedOnceAndAlone) {
     EXPECT_TRUE(OnGLThread()) << "and it stays";
 }
 
-TEST_F(SwapChainTest, GivesEachRequestOnePicture) {
+TEST_F(SwapChainTest, GivesAllRequestsOnePicture) {
     auto first = std::make_shared<Capture>(), second = std::make_shared<Capture>();
     chain->RequestCapture(first);
     chain->RequestCapture(second);
@@ -118,7 +118,7 @@ TEST_F(SwapChainTest, GivesEachRequestOnePicture) {
     EXPECT_EQ(first->calls, 1);
     EXPECT_EQ(second->calls, 1);
     ExpectCorners(*first);
-    ExpectCorners(*second);
+    EXPECT_EQ(first->image, second->image) << "many may have waited for the window";
 
     platform::DestroyWindow(param.window);
     chain->RequestCapture(first);
