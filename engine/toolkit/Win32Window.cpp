@@ -283,13 +283,15 @@ void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
         if (wParam == static_cast<uintptr_t>(platform::SizeKind::Minimized)) {
             minimized_ = true;
             listener->OnWindowMinimize(*this);
-        } else if (std::exchange(minimized_, false)) {
-            listener->OnWindowRestore(*this);
         } else {
-            Point size = SizeOf(lParam);
-            params_.width = size.x;
-            params_.height = size.y;
-            listener->OnWindowResize(*this, size.x, size.y);
+            const Point size = SizeOf(lParam), former{params_.width, params_.height};
+            const bool isBack = std::exchange(minimized_, false);
+            if (isBack) listener->OnWindowRestore(*this);
+            if (!isBack || size != former) { // a minimised window may be given another size
+                params_.width = size.x;
+                params_.height = size.y;
+                listener->OnWindowResize(*this, size.x, size.y);
+            }
         }
     }
     TellAddedWindows(wParam, lParam);

@@ -116,9 +116,12 @@ TEST_F(Win32WindowTest, TellsTheWindowsOwnLife) {
     EXPECT_EQ(window_.GetParams().height, 700);
 
     Post(message::Size, 1);
-    Post(message::Size, 0, PackWords(800, 600));
+    Post(message::Size, 0, PackWords(1000, 700));
     Post(message::Size, 2, PackWords(1920, 1000));
     EXPECT_THAT(Heard(), ElementsAre("window minimized", "window restored", "window sized 1920 1000"));
+    Post(message::Size, 1);
+    Post(message::Size, 0, PackWords(800, 600));
+    EXPECT_THAT(Heard(), ElementsAre("window minimized", "window restored", "window sized 800 600"));
 
     for (uint32_t id : {message::EnterSizeMove, message::ExitSizeMove, message::MouseLeave}) Post(id);
     Post(message::MouseMove);
