@@ -115,9 +115,9 @@ void ZidarUZ::Update() {
     if (Director *director = GetDirector()) {
         director->leaveOutTime((restTime_ - lastRestTime) / 1000);
         director->updateLogic();
-        FollowInputMethod(*director);
     }
-    GetDirector(); // that may have been its end, and the scripts come next
+    // That may have been its end, and the scripts come next.
+    if (const Director *director = GetDirector()) FollowInputMethod(*director);
 }
 
 void ZidarUZ::PreRender() {
