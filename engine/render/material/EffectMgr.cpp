@@ -146,6 +146,7 @@ void EffectMgr::ReleaseEffect(Effect &effect) {
             effects_.erase(found);
             EffectCacheIndex::Instance().RemoveCacheRecord(effect.GetKey());
         }
+        std::erase(forgotten_, &effect);
     }
     effect.Destroy();
 }
@@ -176,7 +177,7 @@ void EffectMgr::Forget(std::string_view file) {
             const auto &[name, effect] = entry;
             if (name.first != file) return false;
             EffectCacheIndex::Instance().RemoveCacheRecord(effect->GetKey());
-            if (!effect->GetRefCount()) unused.push_back(effect);
+            (effect->GetRefCount() ? forgotten_ : unused).push_back(effect);
             return true;
         });
     }
@@ -186,6 +187,7 @@ void EffectMgr::Forget(std::string_view file) {
 void EffectMgr::ResetTextureParams() {
     std::lock_guard lock(lock_);
     for (const auto &[name, effect] : effects_) effect->GetFxEffect()->ResetTextureParams();
+    for (const Effect *effect : forgotten_) effect->GetFxEffect()->ResetTextureParams();
 }
 
 void EffectMgr::ReleaseAll() {
@@ -193,6 +195,7 @@ void EffectMgr::ReleaseAll() {
     {
         std::lock_guard lock(lock_);
         for (const auto &[name, effect] : effects_) effects.push_back(common::Hold(effect));
+        for (Effect *effect : std::exchange(forgotten_, {})) effects.push_back(common::Hold(effect));
         effects_.clear();
         words_.clear();
     }

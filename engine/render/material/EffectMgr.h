@@ -68,9 +68,10 @@ private:
 
     static Effect *LoadEffect(std::string_view givenPath, const Name &name, const IShaderMacro *macros);
 
-    std::mutex lock_;                          // for the three tables
+    std::mutex lock_;                          // for the four tables
     std::map<std::string, EffectWords> words_; // by file
     std::map<Name, Effect *> effects_;
+    std::vector<Effect *> forgotten_; // that somebody still holds
     std::set<Name> compiling_;
     std::condition_variable compiled_;
     std::atomic<bool> cacheEnabled_ = false;

@@ -56,11 +56,22 @@ struct EffectTechnique::Binding {
     uint32_t size;   // 0: a texture
 };
 
-EffectTechnique::EffectTechnique(const Identity &identity) : Technique(identity), paramTable_(ParamTable::Create()) {
+// The way from a request to its technique, which it does not hold: who waits for the loader thread keeps nobody from
+// reading an edited effect again.
+struct EffectTechnique::Link {
+    std::mutex lock;
+    EffectTechnique *technique; // null when it has ended
+};
+
+EffectTechnique::EffectTechnique(const Identity &identity)
+    : Technique(identity), paramTable_(ParamTable::Create()), link_(new Link{.technique = this}) {
     samplerParams_.fill(-1);
 }
 
-EffectTechnique::~EffectTechnique() = default;
+EffectTechnique::~EffectTechnique() {
+    std::lock_guard lock(link_->lock);
+    link_->technique = nullptr;
+}
 
 // --- Loading
 
@@ -273,25 +284,29 @@ bool EffectTechnique::AreAllCompiled() const {
 }
 
 // The request goes before the holders are counted: whoever takes the technique after that asks anew.
-void EffectTechnique::CompileShaders() {
-    areShadersRequested_ = false;
+void EffectTechnique::CompileShaders(Link &link) {
     device::KivoDevice *device = device::KivoDevice::Current();
-    if (!device || GetRefCount() <= 1) return; // one is the request's own
-    for (uint32_t number = 1; number <= passCount_; ++number)
-        fxEffect_->GetPass(techniqueIndex_, number)->MakePipeline(*device);
+    std::shared_ptr<fx::Effect> effect; // outlives the technique if need be
+    uint32_t index = 0;
+    {
+        std::lock_guard lock(link.lock);
+        if (!link.technique) return;
+        link.technique->areShadersRequested_ = false;
+        if (!device || !link.technique->GetRefCount()) return;
+        effect = link.technique->effect_->GetFxEffect();
+        index = link.technique->techniqueIndex_;
+    }
+    effect->MakePipelines(*device, index);
 }
 
 void EffectTechnique::RequestShaders() {
     ShaderTask &task = ShaderTask::Instance();
     if (!task.IsEnabled() || IsCompiled() || areShadersRequested_.exchange(true)) return;
     struct Request {
-        common::Held<EffectTechnique> technique;
+        std::shared_ptr<Link> link;
         PendingShaders pending;
     };
-    task.Add([request = std::shared_ptr<Request>(new Request{common::Hold(this), {}})] {
-        request->technique->CompileShaders();
-        request->technique.reset();
-    });
+    task.Add([request = std::shared_ptr<Request>(new Request{link_, {}})] { CompileShaders(*request->link); });
 }
 
 bool EffectTechnique::AwaitShaders() {

@@ -107,6 +107,7 @@ public:
 private:
     friend class TechniqueMgr;
     struct Binding;
+    struct Link;
 
     explicit EffectTechnique(const Identity &identity);
     ~EffectTechnique() override;
@@ -118,7 +119,7 @@ private:
     void Unload();
 
     bool AreAllCompiled() const;
-    void CompileShaders();
+    static void CompileShaders(Link &link);
 
     void ApplyOwnTable(const ParamTable &table);
     void ApplyByName(const ParamItem &item, const ParamValue &value);
@@ -157,6 +158,7 @@ private:
     std::string renderTargetName_;
     mutable std::atomic<bool> isCompiled_ = false;
     std::atomic<bool> areShadersRequested_ = false;
+    const std::shared_ptr<Link> link_;
     std::optional<double> awaitedSince_; // the time of the first draw that has waited, in ms
     bool isUnloaded_ = false;            // the manager has let go of it; under the manager's lock
 };

@@ -80,8 +80,9 @@ struct TechniqueMgr::Family {
 };
 
 struct TechniqueMgr::State {
-    std::mutex lock; // for the next three
+    std::mutex lock; // for the next four
     common::TextMap<Family> families;
+    std::vector<EffectTechnique *> forgotten; // that somebody still holds
     std::map<ITechnique *, TechniquePtr> preloaded;
     bool keepUnreferenced = true;
 
@@ -251,7 +252,9 @@ void TechniqueMgr::ReleaseTechnique(Technique &released) {
     {
         std::lock_guard lock(state_.lock);
         if (technique.DecRef() > 0) return;
-        if (!technique.isUnloaded_) {
+        if (technique.isUnloaded_) {
+            std::erase(state_.forgotten, &technique);
+        } else {
             if (state_.keepUnreferenced) return;
             std::erase_if(FindFamily(technique.GetKeyText())->variants,
                           [&](const Family::Variant &variant) { return variant.technique == &technique; });
@@ -300,7 +303,7 @@ void TechniqueMgr::ForgetEffect(std::string_view path) {
             if (family.variants.empty() || !files.contains(fileOf(family))) continue;
             for (const Family::Variant &variant : std::exchange(family.variants, {})) {
                 variant.technique->isUnloaded_ = true;
-                if (!variant.technique->GetRefCount()) unused.push_back(variant.technique);
+                (variant.technique->GetRefCount() ? state_.forgotten : unused).push_back(variant.technique);
                 if (auto held = state_.preloaded.extract(variant.technique))
                     preloaded.push_back(std::move(held.mapped()));
             }
@@ -325,6 +328,8 @@ void TechniqueMgr::ReleaseAll() {
                 techniques.push_back(common::Hold(variant.technique));
                 variant.technique->isUnloaded_ = true;
             }
+        for (EffectTechnique *technique : std::exchange(state_.forgotten, {}))
+            techniques.push_back(common::Hold(technique));
         state_.families.clear();
         preloaded.swap(state_.preloaded);
     }

@@ -119,6 +119,7 @@ protected:
 
     virtual bool CanMergeRender() const { return false; }
     virtual void UpdateBounds() {}
+    // Also takes the techniques anew that this is drawn with.
     virtual void SetPassKind(int) {}
 
     void OnLookChanged() final { UpdateAlpha(); }

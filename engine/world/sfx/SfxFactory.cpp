@@ -66,9 +66,9 @@ void SfxFactory::Stop() {
 }
 
 bool SfxFactory::ReloadSharedResources() {
-    SfxCache::Instance().Clear(); // they would come back as they were
     SfxSharedRes::Instance().Forget();
     SfxSharedRes::Instance().Init();
+    ForEachLive([&](ISpaceObject &effect) { static_cast<SfxGroup &>(effect).SetPassKind(passKind); });
     InitCamera();
     UpdateCamera();
     return true;

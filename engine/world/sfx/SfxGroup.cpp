@@ -304,6 +304,8 @@ void SfxGroup::SetCanMergeRender(bool canMerge) {
     PassOn(kAttached, &SfxBase::SetCanMergeRender, canMerge);
 }
 
+void SfxGroup::SetPassKind(int kind) { PassOn(kAttached, &SfxBase::SetPassKind, kind); }
+
 void SfxGroup::Set2D(bool is2D) {
     SfxBase::Set2D(is2D);
     PassOn(kAttached, &SfxBase::Set2D, is2D);

@@ -73,6 +73,7 @@ public:
     void SetAlphaPercent(float share) override;
     void SetFogEnable(bool enable) override;
     void SetCanMergeRender(bool canMerge) override;
+    void SetPassKind(int kind) override;
     void Set2D(bool is2D) override;
     int GetParticleMaxCount() const override;
     void SetEmitterSpeed(const math3d::Vector3 &speed) override;

@@ -98,6 +98,8 @@ protected:
     // --- What it is drawn with
 
     virtual render::ITechnique *GetTechnique(SfxPassKind kind);
+    // Gives a new material, or an old one with another technique, all that no frame gives it.
+    virtual void ApplyLook();
     // Milliseconds. Of a sheet with several pictures, all its shapes wear the one of that time.
     virtual float GetSheetTime() const { return curTime_ * 1000; }
     // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
@@ -112,7 +114,6 @@ protected:
     float roundRadius_ = 0; // the record's, unless the kind has another
 
 private:
-    void ApplyLook();
     void BindPictures(float sheetTime);
     void ApplyDepthState();
     void SetLayer(bool isAfterPostProcess, int level);

@@ -93,7 +93,11 @@ void GpuParticlePoly::CreateRenderItem() {
     if (!IsOnGpu()) return;
     GetRenderItem()->SetSource(GetUnitQuad(GetRecord<Record>().textureFlip));
     GetRenderItem()->SetRange({.primitiveCount = 2, .vertexCount = 4});
-    SetTables();
+}
+
+void GpuParticlePoly::ApplyLook() {
+    ParticlePoly::ApplyLook();
+    if (IsOnGpu()) SetTables();
 }
 
 render::ITechnique *GpuParticlePoly::GetOwnTechnique() const {

@@ -30,6 +30,7 @@ public:
 private:
     void PrepareDrawing() override;
     void CreateRenderItem() override;
+    void ApplyLook() override;
     void OnAlphaChanged() override { ForgetBatchKey(); }
     render::ITechnique *GetTechnique(SfxPassKind kind) override;
     uint64_t GetOwnBatchKey() const override;

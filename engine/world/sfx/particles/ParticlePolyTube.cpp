@@ -43,7 +43,6 @@ bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
         return false;
     }
     DescribeRenderItem({kRule, SfxShape::TwoTriangles()});
-    SetEffectColor(0xFFFFFFFF);
     for (uint32_t i = 0; i <= ringSize_; ++i) {
         const float share = float(i) / float(ringSize_);
         if (record.colorType == kAlongTrail) colors_.push_back(record.colorFrame.SampleNormalized(share));
@@ -52,6 +51,11 @@ bool ParticlePolyTube::InitFromData(const SfxBaseData &base, int level) {
     edges_.reserve(ringSize_ + 1);
     EstimateBounds(record.widthScaleFrame.GetMaxValue() * record.maxRadius);
     return true;
+}
+
+void ParticlePolyTube::ApplyLook() {
+    Emitter::ApplyLook();
+    SetEffectColor(0xFFFFFFFF);
 }
 
 // --- Recording

@@ -38,6 +38,7 @@ private:
     void OnSceneMoved(const math3d::Vector3 &offset) override;
     void AdvanceTime() override;
     bool CanMergeRender() const override { return false; }
+    void ApplyLook() override;
     void Draw(render::ISceneContext &context) override;
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
 

@@ -26,6 +26,15 @@ TEST_F(ShadersAskedFor, ComeBeforeAllOtherLoads) {
     EXPECT_EQ(order, "ssooo");
 }
 
+TEST_F(ShadersAskedFor, KeepNoEffectFromBeingReadAgain) {
+    techniques.SetKeepUnreferenced(false);
+    const tests::LoaderJam jam;
+    for (const char *gloss : {"1.000000", "2.000000"}) {
+        WriteEffect("a.kfx", "float gloss = " + std::string(gloss) + ";");
+        EXPECT_EQ(Get("a.fx::T")->GetParamTable()->ToString(0), gloss);
+    }
+}
+
 TEST_F(ShadersAskedFor, AreAwaitedForAsLongAsTheLoaderCompilesOthers) {
     WriteEffect("a.kfx");
     std::atomic<int> left = 6;

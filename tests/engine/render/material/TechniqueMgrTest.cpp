@@ -151,9 +151,14 @@ TEST_F(Techniques, WhatIsHeldAtTheEndIsReportedAndStaysHarmless) {
     auto plain = Get("a.fx::T"), variant = Get("a.fx::T", MakeMacros({{"A", "1"}}).get());
     auto effect = effects.CreateEffect("a.fx", nullptr);
     const std::weak_ptr<fx::Effect> compiled = effect->GetFxEffect();
+    WriteEffect("b.kfx", "float gloss : AlphaMtl;");
+    const auto forgotten = Get("b.fx::T");
+    techniques.ForgetEffect("b.fx");
     techniques.ReleaseAll();
     effects.ReleaseAll();
     EXPECT_TRUE(log.Has("[WARNING] Technique a.fx ref count is 1!"));
+    EXPECT_TRUE(log.Has("[WARNING] Technique b.fx ref count is 1!"));
+    EXPECT_FALSE(forgotten->BeginPass(0));
     EXPECT_TRUE(log.Has("[WARNING] Technique a.fx ref count is 1, macro (A, 1),"));
     EXPECT_TRUE(log.Has("[WARNING] Effect a.kfx ref count is 1!"));
     EXPECT_TRUE(compiled.expired());

@@ -167,6 +167,19 @@ TEST_P(ParticleQuads, AreDrawnWithTheStatesOfAllEffects) {
         EXPECT_EQ(picture.At(8 + 16 * column++, 8), Rgb(color, 3));
 }
 
+TEST_P(ParticleQuads, LiveThroughAnErrorInTheirEffect) {
+    const std::string file = GetParam() ? "shader/gpu_particle.kfx" : "common/shader/sfx.kfx";
+    Play(Only(Quads()));
+    EXPECT_EQ(Run().Count(kWhite), 256u);
+    rig.folder.Write(file, "technique TShader {");
+    world.ReloadSfxTechnique();
+    EXPECT_EQ(Run().Count(kWhite), 0u);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("TShader is not found!"));
+    std::filesystem::remove(rig.folder.Path() / file);
+    world.ReloadSfxTechnique();
+    EXPECT_EQ(Run().Count(kWhite), 256u);
+}
+
 TEST_P(ParticleQuads, OfAHundredEffectsShareTheirDrawsAndAllocateNothing) {
     const std::string path = SaveSfx(Only(
         Quads({{"EmitEven", true}, {"ParticlesPerSecond", 16.f}, {"SpriteLifespan", 1.f}, {"SpriteVelocity", 1.f}})));

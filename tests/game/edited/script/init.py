@@ -2,6 +2,7 @@
 # at once.
 import array
 import struct
+import time
 
 import game3d
 import playing
@@ -72,9 +73,10 @@ def edit(what, change):
     seen = []
     for colour in COLOURS:
         change(colour)
-        for frame in range(50):  # the loader thread compiles meanwhile
+        latest = time.time() + 30  # the loader thread compiles meanwhile
+        while True:
             picture = yield look()
-            if picture.at(48, 32) == colour:
+            if picture.at(48, 32) == colour or time.time() > latest:
                 break
         seen.append(picture.at(48, 32) == colour)
     print "%s: %d of 6 edits show" % (what, sum(seen))
@@ -135,7 +137,7 @@ def models():
 
 
 def effects():
-    """Those that live keep the shader that they had."""
+    """One that lives gets its new shader, and goes on."""
     write_picture("white.tga", 0xffffff)
     write("flat.sfx", PICTURE % (255, 255, 255))
     make = lambda: world.sfx("flat.sfx", scene=scene)
@@ -143,15 +145,11 @@ def effects():
     def change(colour):
         write_shader("common/shader/sfx", colour)
         world.reload_sfx_technique()
-        made.append(make())
-        if len(made) > 1:
-            made[-2].visible = False
 
-    made = [make()]
+    living = make()
     yield look()
     yield edit("the effects' shader", change)
-    for effect in made:
-        effect.destroy()
+    living.destroy()
     for name in "common/shader/sfx.ps", "common/shader/sfx_gl.ps":
         write(name, originals[name])
     world.reload_sfx_technique()
