@@ -1,5 +1,9 @@
 // The library asserts that no included file has the name of a real folder; a source may name one.
 #define BOOST_DISABLE_ASSERTS
+// Its lexer and grammars are compiled here: those in the shared library take tokens from a pool of their own, and what
+// one pool gives and the other takes back is lost.
+#define BOOST_WAVE_SEPARATE_LEXER_INSTANTIATION 0
+#define BOOST_WAVE_SEPARATE_GRAMMAR_INSTANTIATION 0
 
 #include "engine/fx/Preprocessor.h"
 
@@ -14,6 +18,11 @@
 #include <boost/wave.hpp>
 #include <boost/wave/cpplexer/cpp_lex_iterator.hpp>
 #include <boost/wave/cpplexer/cpp_lex_token.hpp>
+#include <boost/wave/cpplexer/re2clex/cpp_re2c_lexer.hpp>
+#include <boost/wave/grammars/cpp_defined_grammar.hpp>
+#include <boost/wave/grammars/cpp_grammar.hpp>
+#include <boost/wave/grammars/cpp_has_include_grammar.hpp>
+#include <boost/wave/grammars/cpp_predef_macros_grammar.hpp>
 
 #include <map>
 #include <mutex>

@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <malloc.h>
 #include <optional>
 #include <sstream>
 #include <thread>
@@ -509,6 +510,20 @@ TEST_F(EffectCompilerTest, MakesPipelinesWhenItHasADevice) {
     EXPECT_EQ(device_.TakeCalls(), (test::Calls{"compile - pixel text", "bind 0"}));
     device_.compiles = false;
     EXPECT_TRUE(Compile(source, &device_)) << "a pass that fails can be tried again later";
+}
+
+TEST_F(EffectCompilerTest, LeavesNothingBehind) {
+    std::string source;
+    for (int number = 0; number < 300; ++number) {
+        const std::string name = "A" + std::to_string(number);
+        source += "#ifndef " + name + "\n#define " + name + " 3\n#endif\n";
+    }
+    const auto compile = [&](int times) {
+        while (times-- > 0) GetDefines(source);
+        return mallinfo2().uordblks + mallinfo2().hblkhd;
+    };
+    const size_t before = compile(5);
+    EXPECT_LT(compile(50), before + 1'000'000);
 }
 
 } // namespace
