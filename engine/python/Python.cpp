@@ -48,6 +48,7 @@ void Python::SetUpInterpreter(bool useThreads) {
     Py_NoSiteFlag = 1;
     Py_DontWriteBytecodeFlag = 1;
     Py_IgnoreEnvironmentFlag = 1;
+    Py_FrozenFlag = 1; // a player has no installed interpreter, and need not hear of it
     Py_OptimizeFlag = g_interfaces.scriptFileSystem && g_interfaces.scriptFileSystem->Exists("redirect.kvs");
     if (useThreads) PyEval_InitThreads();
     AddStandardModules();

@@ -1,6 +1,7 @@
 #include "engine/python/StandardModules.h"
 
 #include "engine/framework/Clock.h"
+#include "engine/framework/Path.h"
 #include "engine/script/Module.h"
 
 #include <iterator>
@@ -71,10 +72,16 @@ constexpr const char *kNames[] = {
     "zlib",
 };
 
+// Beside the client, whose folder a game is shipped with; a client that stands alone has them where its build had.
+std::string FindModule(const std::string &file) {
+    const framework::Path beside = framework::JoinPath(framework::GetExecutableDir(), "python/" + file);
+    return sys::FileExists(beside) ? beside.ToString() : KIVO_PYTHON_MODULES "/" + file;
+}
+
 // Runs when a script first imports the module; a failure stays pending for that import.
 void Load(const char *name) {
     Ref loader = Ref::Take(PyImport_ImportModule("imp"));
-    const std::string file = std::string(KIVO_PYTHON_MODULES "/") + name + ".so";
+    const std::string file = FindModule(name + std::string(".so"));
     if (loader)
         Ref::Take(PyObject_CallMethod(loader.Get(), const_cast<char *>("load_dynamic"), const_cast<char *>("ss"), name,
                                       file.c_str()));

@@ -2,12 +2,12 @@
 import glob
 import os
 import re
+import subprocess
 import sys
 import zipfile
 
-sys.path[:0] = ["script", os.environ["SUPPORT"] + "/../../assets/tools"]
+sys.path.insert(0, "script")
 import packing
-import shaders
 
 
 def examples(pattern):
@@ -37,17 +37,31 @@ parts = {"shown.vs": vertex, "shown.ps": varyings + "\nvoid Shade() { TARGET(0) 
 for text in stages + examples("*.kfx"):  # the others begin with their names
     if text.startswith("// "):
         parts[text[3:].split("\n")[0]] = text
+os.mkdir("shaders")
 for name, text in parts.items():
-    stem, stage = os.path.splitext(name)
-    if stage == ".kfx":
-        write("res/" + name if "/" in name else "res/shader/" + name, text)
-        continue
-    write(name, text)
-    for suffix, made in shaders.join(os.environ["SUPPORT"] + "/../../assets", os.path.abspath(name)):
-        write("res/shader/%s%s%s" % (stem, suffix, stage), made)
+    folder = "shaders/" if not name.endswith(".kfx") else "res/" if "/" in name else "res/shader/"
+    write(folder + name, text)
 write("res/shader/shown.kfx", """matrix4 wvp : WorldViewProjection;
 technique TShader { pass { VertexShader = "shown.vs" vs_3_0 main; PixelShader = "shown.ps" ps_3_0 main; } }
 """)
+
+# The page's command makes them, and leaves alone what it has not made
+os.symlink(".", "mygame")
+
+
+def type_in(command):
+    """What it complains of."""
+    environment = dict(os.environ, HOME=os.getcwd(), KIVO_PYTHON27=os.environ["PYTHON27"].split("/bin/")[0])
+    folder = os.environ["SUPPORT"] + "/../.."
+    shell = subprocess.Popen(command, shell=True, cwd=folder, env=environment, stderr=subprocess.PIPE)
+    return shell.communicate()[1]
+
+
+command, = examples("shaders_*.sh")
+mistaken = command.replace("mygame/shaders", "mygame/res/shader")
+for typed, complaint in (command, ""), (command, ""), (mistaken, "is in the way"):
+    said = type_in(typed)
+    assert complaint in said and bool(complaint) == bool(said), said
 
 # Every state of the page with each of its values, in an effect that compiles only if all exist; and every word
 page = open(os.environ["SUPPORT"] + "/../../docs/shaders.md").read()

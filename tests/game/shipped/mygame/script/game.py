@@ -1,0 +1,1 @@
+# Nothing that happens concerns this game.

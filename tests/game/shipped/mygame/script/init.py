@@ -1,0 +1,46 @@
+import os
+import time
+
+import rules
+import updating  # the page's own
+
+
+def init(argument):
+    import json
+    tell("Started", json.dumps(argument))
+
+
+def start():
+    import game3d
+    tell("version", updating.get_version(), "price", rules.PRICE, "in", rules.__file__)
+    if os.path.exists("downloads"):
+        load_single_files()
+        os.rename("downloads", "done")
+        updating.install("done/patch.zip")
+        while not os.path.exists("report.txt"):  # of the run that this has started
+            time.sleep(0.01)
+    else:
+        os.rename("unfinished", "report.txt")
+    game3d.exit()
+
+
+def load_single_files():
+    def get_old(name):
+        return updating.package.kpkpackage("patch").get_raw_file(name)
+
+    for source in lambda name: "spoilt", download, get_old:
+        try:
+            updating.update(download("index"), ["menu/title.txt"], source)
+        except IOError as error:
+            tell(error)
+        tell("title", updating.package.get_res_file("menu/title.txt", ""))
+
+
+def download(name):
+    with open("downloads/" + os.path.basename(name), "rb") as file:
+        return file.read()
+
+
+def tell(*words):
+    with open("unfinished", "a") as file:
+        print >> file, " ".join(map(str, words))
