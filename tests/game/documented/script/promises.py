@@ -1,7 +1,10 @@
 """What pages say of their examples. Each gets the names that they have left."""
+import BaseHTTPServer
 import glob
 import os
 import random
+import threading
+import urllib2
 import zipimport
 from struct import pack
 
@@ -278,7 +281,37 @@ def moving_things(world2d, **names):
     world2d.sprite2d("coin", "moving.xml").play()
 
 
+def crashes(send_crashes, **names):
+    """Each dump arrives whole, and is gone then; none is lost while nobody answers."""
+    arrived = []
+
+    class Service(BaseHTTPServer.BaseHTTPRequestHandler):
+        def do_POST(self):
+            arrived.append(self.rfile.read(int(self.headers["Content-Length"])))
+            self.send_response(200)
+            self.end_headers()
+
+    service = BaseHTTPServer.HTTPServer(("127.0.0.1", 0), Service)
+    address = "http://127.0.0.1:%d/" % service.server_port
+    os.mkdir("dumps")
+    with open("dumps/kept.dmp", "wb") as dump:
+        dump.write("a dump\0\xff")
+    try:
+        send_crashes("http://127.0.0.1:9/")
+        assert False, "It has not noticed that nobody answers"
+    except urllib2.URLError:
+        assert os.path.exists("dumps/kept.dmp")
+    thread = threading.Thread(target=service.handle_request)
+    thread.start()
+    send_crashes(address)
+    thread.join()
+    os.rmdir("dumps")
+    assert arrived == ["a dump\0\xff"], arrived
+    yield
+
+
 OF_PAGES = {
+    "crash-reports": (crashes,),
     "how-do-i": (axes, pause, profile, second_scene, ways),
     "lighting": (torch,),
     "materials": (leaves,),
