@@ -17,7 +17,7 @@ void ChannelGroup::SetMute(bool isMute) {
 }
 
 void ChannelGroup::SetPaused(bool isPaused) {
-    table_.ChangeAll([&] { isPaused_ = isPaused; });
+    table_.ChangeAll([&] { lastHeld_ = isPaused ? table_.GetStartCount() : 0; });
 }
 
 void ChannelGroup::Stop() { table_.StopGroup(*this); }

@@ -19,6 +19,7 @@ public:
     Result SetVolume(float volume); // held within 0 to 1
     float GetVolume() const { return volume_; }
     void SetMute(bool isMute);
+    // Holds what plays; what begins later is heard, as a pause menu's sounds are.
     void SetPaused(bool isPaused);
     void Stop();
 
@@ -29,7 +30,8 @@ private:
     const ChannelGroup *const parent_;
     const bool hasReverb_;
     float volume_ = 1;
-    bool isMute_ = false, isPaused_ = false;
+    bool isMute_ = false;
+    uint64_t lastHeld_ = 0; // the starts up to this one are held
 };
 
 // How a channel plays its sound.

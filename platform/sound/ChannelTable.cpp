@@ -50,7 +50,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.sound = std::move(sound);
     slot.stream = std::move(stream);
     slot.playback = playback;
-    slot.isHeld = IsHeld(playback);
+    slot.isHeld = IsHeld(slot);
     slot.frame = JoinFrame();
     slot.pace = {};
     slot.isRunning = false;
@@ -139,7 +139,7 @@ void ChannelTable::SetRolloff(float rolloff) {
 
 void ChannelTable::ApplyLevels(Slot &slot) {
     const Playback &playback = slot.playback;
-    if (const bool isHeld = IsHeld(playback); isHeld != slot.isHeld) {
+    if (const bool isHeld = IsHeld(slot); isHeld != slot.isHeld) {
         slot.isHeld = isHeld;
         slot.frame = JoinFrame();
     }
@@ -160,9 +160,10 @@ void ChannelTable::ApplyPlace(Slot &slot) {
     alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
 }
 
-bool ChannelTable::IsHeld(const Playback &playback) {
-    bool isHeld = playback.isPaused;
-    for (const ChannelGroup *group = playback.group; group; group = group->parent_) isHeld |= group->isPaused_;
+bool ChannelTable::IsHeld(const Slot &slot) {
+    bool isHeld = slot.playback.isPaused;
+    for (const ChannelGroup *group = slot.playback.group; group; group = group->parent_)
+        isHeld |= slot.startOrder <= group->lastHeld_;
     return isHeld;
 }
 

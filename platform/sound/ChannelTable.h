@@ -25,8 +25,8 @@ public:
     struct Slot {
         uint32_t source = 0; // none before the mixer has started
         uint32_t generation = 0;
-        uint64_t startOrder = 0;
-        SoundPtr sound; // none while the slot is free
+        uint64_t startOrder = 0; // from 1
+        SoundPtr sound;          // none while the slot is free
         std::shared_ptr<Stream> stream;
         Playback playback;
         bool isHeld = false;
@@ -78,6 +78,7 @@ public:
     }
 
     // For those actions.
+    uint64_t GetStartCount() const { return startCount_; }
     void ApplyLevels(Slot &slot);
     void ApplyPlace(Slot &slot);
     void EndWithRound(Slot &slot);
@@ -87,7 +88,7 @@ private:
     bool IsBusy(Slot &slot);
     Slot &Take();
     void Begin(Slot &slot);
-    static bool IsHeld(const Playback &playback);
+    static bool IsHeld(const Slot &slot);
     uint64_t JoinFrame();
     void CloseFrame();
     bool IsReady(uint64_t frame) const;

@@ -226,6 +226,18 @@ TEST_F(EventTest, CategoriesScaleHoldAndStopTheirEvents) {
     EXPECT_FALSE(audio.StopGroup("none"));
 }
 
+TEST_F(EventTest, APauseHoldsWhatPlaysAndLetsLaterEventsBeHeard) {
+    Play("place/wind");
+    audio.SetPause(true);
+    IAudioEvent &click = Play("hero/far/run");
+    EXPECT_NEAR(HearSettled().Frequency(), 500, 1);
+    audio.SetPause(true);
+    EXPECT_EQ(HearSettled().Peak(), 0);
+    click.Stop();
+    audio.SetPause(false);
+    EXPECT_NEAR(HearSettled().Frequency(), 700, 1);
+}
+
 TEST_F(EventTest, ParametersDriveVolumeAndPitch) {
     IAudioEvent &run = Make("hero/far/run");
     EXPECT_TRUE(run.SetParameter("speed", 2));
