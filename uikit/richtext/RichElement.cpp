@@ -3,7 +3,9 @@
 namespace cocos2d::ui {
 
 bool RichElement::init(int tag, const Color3B &color, uint8_t opacity) {
-    _common = {color, opacity, _common.touchEnabled, tag};
+    _common.tag = tag;
+    _common.color = color;
+    _common.opacity = opacity;
     return true;
 }
 

@@ -26,6 +26,9 @@ public:
     // Whether the text's element listener hears of touches on it; not at first.
     void setTouchEnabled(bool enabled) { _common.touchEnabled = enabled; }
     bool isTouchEnabled() const { return _common.touchEnabled; }
+    // For the game: nothing opens it.
+    void setLinkUrl(std::string url) { _common.linkUrl = std::move(url); }
+    const std::string &getLinkUrl() const { return _common.linkUrl; }
 
 protected:
     struct Common {
@@ -33,6 +36,7 @@ protected:
         uint8_t opacity = 255;
         bool touchEnabled = false;
         int tag = -1;
+        std::string linkUrl;
     };
 
     RichElement(Type type, const Color3B &color) : _common{color}, _type(type) {}
@@ -53,7 +57,6 @@ public:
         int outline = -1; // pixels; none unless above 0
         Color4B outlineColor = Color4B::BLACK;
         bool shadow = false;
-        std::string linkUrl;    // for the game: nothing opens it
         int underlineSize = -1; // as the outline
         Color4B underlineColor; // without alpha, the text's
     };
@@ -83,8 +86,6 @@ public:
     const Color4B &getOutLineColor() const { return _style.outlineColor; }
     void setShadow(bool shadow) { _style.shadow = shadow; }
     bool getShadow() const { return _style.shadow; }
-    void setLinkUrl(std::string url) { _style.linkUrl = std::move(url); }
-    const std::string &getLinkUrl() const { return _style.linkUrl; }
     void setUnderLineColor(const Color4B &color) { _style.underlineColor = color; }
     const Color4B &getUnderLineColor() const { return _style.underlineColor; }
     void setUnderLineSize(int height) { _style.underlineSize = height; }

@@ -92,7 +92,7 @@ private:
             _style.shadow = true;
             break;
         case Tag::Link:
-            _style.linkUrl = readQuoted(*value);
+            _link = readQuoted(*value);
             break;
         case Tag::Image:
             addImage(*value);
@@ -126,7 +126,7 @@ private:
             _style.shadow = false;
             break;
         case Tag::Link:
-            _style.linkUrl.clear();
+            _link.clear();
             break;
         case Tag::Image:
             break;
@@ -146,7 +146,7 @@ private:
     void addImage(Text value) {
         RichElementImage *image = RichElementImage::create(readQuoted(value));
         if (const std::optional<Text> scale = findAfter(value, "scale=")) image->setScale(readNumber(*scale));
-        _elements.emplace_back(image);
+        add(*image);
     }
 
     // Only the first line feed ends the row; the others are the label's.
@@ -168,11 +168,17 @@ private:
             style.outlineColor = Color4B::BLACK;
         }
         if (style.underlineSize > 0 && style.underlineColor.a == 0) style.underlineColor = style.textColor;
-        _elements.emplace_back(makeAutoreleased<RichElementText>(std::string(text), std::move(style)));
+        add(*makeAutoreleased<RichElementText>(std::string(text), std::move(style)));
+    }
+
+    void add(RichElement &element) {
+        element.setLinkUrl(_link);
+        _elements.emplace_back(&element);
     }
 
     const RichElementText::Style _plain;
     RichElementText::Style _style;
+    std::string _link;
     const float _width;
     std::vector<RefPtr<RichElement>> _elements;
 };

@@ -18,8 +18,9 @@ std::string describe(const RichElement &element) {
     if (element.getType() == RichElement::Type::BR) return "br";
     if (const auto *custom = dynamic_cast<const RichElementCustomNode *>(&element))
         return "row " + testing::PrintToString(custom->getCustomNode()->getContentSize());
+    const std::string link = element.getLinkUrl().empty() ? "" : " link=" + element.getLinkUrl();
     if (const auto *image = dynamic_cast<const RichElementImage *>(&element))
-        return StringUtils::format("img %s %g", image->getFilePath().c_str(), image->getScale());
+        return StringUtils::format("img %s %g", image->getFilePath().c_str(), image->getScale()) + link;
     const auto &run = dynamic_cast<const RichElementText &>(element);
     std::string text = run.getText();
     if (run.getFontName() != "F") text += " font=" + run.getFontName();
@@ -28,9 +29,8 @@ std::string describe(const RichElement &element) {
     if (run.getOutLine() != -1)
         text += " outline=" + std::to_string(run.getOutLine()) + "," + toHex(run.getOutLineColor());
     if (run.getShadow()) text += " shadow";
-    if (!run.getLinkUrl().empty()) text += " link=" + run.getLinkUrl();
     if (run.getUnderLineSize() == 2) text += " u=" + toHex(run.getUnderLineColor());
-    return text;
+    return text + link;
 }
 
 struct RichTextTest : WidgetFixture {
@@ -65,6 +65,7 @@ TEST_F(RichTextTest, MarkupBecomesElements) {
         {"<u>x</u>y<color=11223344><u=00000000>z<until=FF0000FF>w",
          "x u=FFFFFFFF|y|z color=11223344 u=11223344|w color=11223344 u=FF0000FF|"},
         {R"(<link="a=b">x</link>y<link=open>z)", "x link=a=b|y|z link=open|"},
+        {R"(<link="a"><img="a.png"></link><img="a.png">)", "img a.png 1 link=a|img a.png 1|"},
         {"the link is not kept", "the link is not kept|"},
         {R"(<img="a.png" scale=2><img=b.png></img>)", "img a.png 2|img b.png 1|"},
         {"<br></br>", "br|br|"},

@@ -28,6 +28,8 @@ constexpr Methods<RichElement> kElement = {
     Method<"getOpacity", &RichElement::getOpacity>,
     Method<"setTouchEnabled", &RichElement::setTouchEnabled>,
     Method<"isTouchEnabled", &RichElement::isTouchEnabled>,
+    Method<"setLinkUrl", &RichElement::setLinkUrl>,
+    Method<"getLinkUrl", &RichElement::getLinkUrl>,
 };
 
 constexpr Methods<RichElementText> kText = {
@@ -49,8 +51,6 @@ constexpr Methods<RichElementText> kText = {
     Method<"getOutLineColor", &RichElementText::getOutLineColor>,
     Method<"setShadow", &RichElementText::setShadow>,
     Method<"getShadow", &RichElementText::getShadow>,
-    Method<"setLinkUrl", &RichElementText::setLinkUrl>,
-    Method<"getLinkUrl", &RichElementText::getLinkUrl>,
     Method<"setUnderLineColor", &RichElementText::setUnderLineColor>,
     Method<"getUnderLineColor", &RichElementText::getUnderLineColor>,
     Method<"setUnderLineSize", &RichElementText::setUnderLineSize>,
