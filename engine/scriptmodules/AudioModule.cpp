@@ -201,7 +201,8 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IAudio::PrintPlayingEvents>("print_playing_events", "print_playing_events(limit) -> bool"),
     Function<&IAudio::MixerSuspend>("mixer_suspend", "mixer_suspend() -> bool: for 20 frames"),
     Function<&IAudio::MixerResume>("mixer_resume", "mixer_resume() -> bool"),
-    Function<&IAudio::SetPause>("set_pause", "set_pause(flag): holds the events; sounds and music play on"),
+    Function<&IAudio::SetPause>("set_pause",
+                                "set_pause(flag): holds the events that play; later ones, sounds and music are heard"),
     Function<SetGlobalReverb>("set_global_reverb", "set_global_reverb(name_or_type) -> bool: None for no reverb"),
 };
 

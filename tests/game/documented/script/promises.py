@@ -10,9 +10,10 @@ from struct import pack
 
 import C_file
 import package
-from math3d import matrix, vector
+from math3d import matrix, vector, vector2
 
 import playing
+from desktop import post, words
 
 
 def axes(camera, **names):
@@ -310,17 +311,133 @@ def crashes(send_crashes, **names):
     yield
 
 
+def press(message, x, y):
+    """A mouse message, at a place in the UI's points."""
+    post((message, int(message in (512, 513, 516)), words(x, 64 - y)))
+    yield
+    yield
+
+
+def clicks(shop, used, **names):
+    shop.removeFromParent()  # it lies over all
+    yield playing.look()
+    for down in 513, 516:
+        yield press(down, 48, 10)
+        yield press(down + 1, 48, 10)
+    assert used == ["drink", "describe"], used
+
+
+def grey(programs, potion, **names):
+    coloured = yield playing.look()
+    potion.setGLProgram(programs.getGLProgram("ShaderPositionTextureColorGray_noMVP"))
+    seen = yield playing.look()
+    red, green, blue = [seen.at(48, 54) >> shift & 255 for shift in 16, 8, 0]
+    assert red == green == blue and seen.at(48, 54) != coloured.at(48, 54), (red, green, blue)
+
+
+def cards(hand, table, card, **names):
+    for start, goal, places in ((15, 8), (81, 30), (-1, 0)), ((81, 56), (15, 30), (0, -1)):
+        yield press(513, *start)
+        yield press(512, 48, 30)
+        yield press(512, *goal)
+        yield press(514, *goal)
+        assert (hand.getIndex(card), table.getIndex(card)) == places
+        yield playing.look()  # the lists are laid out
+
+
+def typewriter(tale, letters, **names):
+    while not letters[-1].isVisible():
+        yield
+    seen = yield playing.look()
+    colors = [[pixel >> shift & 255 for shift in 16, 8, 0] for pixel in seen.pixels]
+    assert any(red > 220 and blue < 60 for red, green, blue in colors) and any(min(color) > 200 for color in colors)
+
+
+def whole_words(cc, tale, **names):
+    tale.formatText()
+    assert tale.getLineWidths()[0] == cc.Label.createWithTTF("Once ", "DejaVu Sans", 16).getContentSize().width
+
+
+def last_keys(canvas, world2d, render, **names):
+    """The key that comes twice is reached."""
+    picture = world2d.image2d(render.texture("a.png"), "fading")
+    canvas.add_object(picture)
+    for kind, element, value, first, last in ((world2d.track, "Track", "Position", "0,0,0", "30,0,0"),
+                                              (world2d.sfxcolor, "Color", "Color", "255,0,0,0", "0,0,0,0")):
+        animation, ended = kind(), playing.Wait()
+        frames = ['<Frame Time="%d" %s="%s"/>' % (time, value, key) for time, key in ((0, first), (50, last), (150, last))]
+        assert animation.load_from_str("<%s>%s</%s>" % (element, "".join(frames), element))
+        animation.attach_obj(picture)
+        animation.register_event(ended, None, False)
+        yield ended
+    assert abs(picture.position.x - 30) < 0.01 and (picture.color & 0xffffffff) >> 24 == 0
+    canvas.remove_object(picture)
+
+
+def ropes(rope, canvas, **names):
+    seen = yield playing.look()
+    assert [0xffffff in [seen.at(x, y) for y in 29, 30] for x in (1, 5, 50, 91, 95)] == [0, 1, 1, 1, 0]
+    canvas.remove_object(rope)
+
+
+def hills(canvas, world2d, render, **names):
+    height = 8
+    with open("res/hills.tga", "wb") as out:
+        out.write(pack("<3B5x4H2B", 0, 0, 2, 0, 0, 8, height, 32, 40) + "\0\xff\0\0" * 32 + "\0\xff\0\xff" * 32)
+    before = yield playing.look()
+    hills = world2d.image2d(render.texture("hills.tga"), "hills")
+    canvas.add_object(hills)
+    hills.width, hills.height, hills.position = 96, 64, vector2(48, 32)
+    hills.alpha_blend = True
+    hills.set_tex_uv(0, 0.5 / height, 1, 1 - 0.5 / height)
+    seen = yield playing.look()
+    canvas.remove_object(hills)
+    assert seen.at(95, 0) == before.at(95, 0) and seen.at(95, 63) == 0x00ff00, (hex(seen.at(95, 0)), hex(seen.at(95, 63)))
+
+
+def planks(scene, crate, plank, drop, dropping, **names):
+    def land(y, speed):
+        crate.position, crate.linear_velocity = vector2(0, y), vector2(0, speed)
+        for _ in range(120):
+            scene.update(1.0 / 60)
+        return crate.position.y
+
+    crate.restitution = plank.restitution = 0
+    places = land(2, 0), land(-1, 8)
+    assert all(abs(place - 0.6) < 0.05 for place in places), places
+    drop(crate)
+    for _ in range(60):
+        scene.update(1.0 / 60)
+    assert crate.position.y < -1
+
+
+def film(media, scene, show, **names):
+    player = media.video_player_textured()
+    player.video_size_changed_callback = show
+    assert player.open("res/cinema/sunset.mp4")
+    player.start()
+    yield playing.until(scene.getChildrenCount)
+    yield
+    seen = yield playing.look()
+    player.reset()
+    assert len(set(seen.pixels)) > 100
+
+
 OF_PAGES = {
     "crash-reports": (crashes,),
     "how-do-i": (axes, pause, profile, second_scene, ways),
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
+    "physics2d": (planks,),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene,),
     "settings": (archives,),
     "shaders": (shader,),
     "tracks": (cutscene,),
-    "world2d": (moving_things,),
+    "ui-text": (typewriter,),
+    "video": (film,),
+    "widgets": (clicks, grey, cards, whole_words),
+    "world2d": (moving_things, last_keys, ropes, hills),
     "your-models": (banner, solid, calm_in_the_distance, dense_in_the_distance),
 }

@@ -29,6 +29,7 @@ def set_up(page):
     import world2d
     import zidaruz
     from zidaruz import cc, ccui
+    zidaruz.clear_post_ui_process()
     scene = world.scene()
     world.set_active_scene(scene)
     crate = world.model("yard/crate.gim", scene)
@@ -49,6 +50,28 @@ def show_ui(cc, **names):
     scene = cc.Scene.create()
     cc.Director.getInstance().runWithScene(scene)
     return {"scene": scene, "wares": [Ware()], "buy": ignore, "follow": ignore, "on_buy": ignore}
+
+
+def show_cards(cc, ccui, **names):
+    """Two lists side by side, three cards in the first, and a potion between them."""
+    names = show_ui(cc)
+    names["used"] = used = []
+    for use in "drink", "describe":
+        names[use] = lambda potion, use=use: used.append(use)
+    for place, name in (0, "hand"), (66, "table"):
+        names[name] = ccui.ListView.create()
+        names[name].setContentSize(cc.Size(30, 64))
+        names[name].setPosition(place, 0)
+        names["scene"].addChild(names[name])
+    for _ in range(4):
+        card = ccui.Button.create("row.png")
+        card.setScale9Enabled(True)
+        card.setContentSize(cc.Size(30, 16))
+        names["hand"].pushBackCustomItem(card)
+    names["card"], names["potion"] = card, card.clone()
+    names["potion"].setPosition(48, 10)
+    names["scene"].addChild(names["potion"])
+    return names
 
 
 def show_both(cc, scene, world, **names):
@@ -92,6 +115,8 @@ OWN = {
     "sound": lambda **names: {"forward": vector(0, 0, 1), "up": vector(0, 1, 0), "on_end": ignore},
     "ui-text": show_ui,
     "voice": lambda **names: {"token": "token", "user_id": "user", "on_state": ignore, "on_texts": ignore},
-    "widgets": show_ui,
+    "video": show_ui,
+    "widgets": show_cards,
+    "world2d": show_ui,  # an empty one, for it lies over canvases
     "README": show_both,
 }
