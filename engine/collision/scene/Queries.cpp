@@ -5,6 +5,7 @@
 
 #include "engine/collision/objects/ColMesh.h"
 #include "engine/collision/scene/BroadphaseBox.h"
+#include "engine/collision/scene/RayTest.h"
 #include "engine/common/log/LogPrint.h"
 
 #include <BulletCollision/BroadphaseCollision/btCollisionAlgorithm.h>
@@ -164,8 +165,7 @@ IColResult *Queries::HitByRay(const Vector3 &start, const Vector3 &end, const Fi
     const btVector3 &from = callback.m_rayFromWorld, &to = callback.m_rayToWorld;
     if (AreWithinLimits(start, end) && !(to - from).fuzzyZero())
         ForEachOnWay(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
-            if (TakesPart(body, filter, nullptr))
-                world_.rayTestSingle(At(from), At(to), &body, body.getCollisionShape(), GetShownPose(body), callback);
+            if (TakesPart(body, filter, nullptr)) TestRay(from, to, body, GetShownPose(body), callback);
         });
     if (callback.hasHit()) KeepHit(result_, *callback.m_collisionObject, callback);
     return &result_;

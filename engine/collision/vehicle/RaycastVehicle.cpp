@@ -1,5 +1,8 @@
 #include "engine/collision/vehicle/RaycastVehicle.h"
 
+#include "engine/collision/scene/BroadphaseBox.h"
+#include "engine/collision/scene/RayTest.h"
+
 #include <BulletDynamics/Dynamics/btDynamicsWorld.h>
 
 #include <algorithm>
@@ -52,7 +55,10 @@ void *RaycastVehicle::GroundFinder::castRay(const btVector3 &from, const btVecto
     } callback(from, to);
     callback.chassis = &chassis_;
     callback.dispatcher = world_.getDispatcher();
-    world_.rayTest(from, to, callback);
+    ForEachOnWay(world_, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &body) {
+        if (callback.needsCollision(body.getBroadphaseHandle()))
+            TestRay(from, to, body, body.getWorldTransform(), callback);
+    });
     const btRigidBody *ground = callback.hasHit() ? btRigidBody::upcast(callback.m_collisionObject) : nullptr;
     grounds.push_back(ground);
     if (!ground) return nullptr;

@@ -29,6 +29,26 @@ TEST_F(Queries, ARayTellsWhereItHasHitAndAllocatesNothing) {
         EXPECT_TRUE(!scene->HitByRay({9, 0, 0}, end, {})->IsHit() && result.GetObjectCount() == 0);
 }
 
+TEST_F(Queries, ARayIsExactOnABoxOfAnySize) {
+    IColObject &ground = Add(system.CreateBox({1000, 25, 1000}), {0, -25, 0});
+    for (float x = -990; x < 1000; x += 90)
+        for (float z = -990; z < 1000; z += 90) { // as short as a wheel's
+            const IColResult &hit = *scene->HitByRay({x, 0.3f, z}, {x + 0.1f, -0.3f, z}, {});
+            ASSERT_THAT(hit.GetPoint(), IsNear({x + 0.05f, 0, z}, 1e-4f));
+            ASSERT_THAT(hit.GetNormal(), IsNear({0, 1, 0}));
+        }
+
+    Matrix3 turn;
+    turn.MakeRotationY(std::numbers::pi_v<float> / 4);
+    ground.SetRotation(turn);
+    const float corner = 1000 * std::numbers::sqrt2_v<float>;
+    const IColResult &side = *scene->HitByRay({corner, -9, corner}, {0, -9, 0}, {});
+    EXPECT_THAT(side.GetPoint(), IsNear({corner / 2, -9, corner / 2}, 0.01f));
+    EXPECT_THAT(side.GetNormal(), IsNear({std::numbers::sqrt2_v<float> / 2, 0, std::numbers::sqrt2_v<float> / 2}));
+    EXPECT_FALSE(scene->HitByRay({0, -9, 0}, {0, 9, 0}, {})->IsHit()) << "from within";
+    EXPECT_FALSE(scene->HitByRay({corner, 0, 0.1f}, {corner, -9, 9}, {})->IsHit()) << "past a corner";
+}
+
 TEST_F(Queries, ChooseByMaskGroupAndColour) {
     // Floors at the heights 4 to 1: mask, group, colour.
     const uint16_t floors[][3] = {{3, 5, 7}, {3, 5, 5}, {4, 5, 8}, {4, 2, 8}};
