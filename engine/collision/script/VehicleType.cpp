@@ -64,7 +64,8 @@ constexpr Methods<PyVehicle> kMethods = {
     Method<SetOfWheel<&IVehicle::ApplyEngineForce>>("apply_engine_force",
                                                     "apply_engine_force(force, wheel)\nuntil it is set again"),
     Method<SetOfWheel<&IVehicle::SetBrake>>("set_brake", "set_brake(brake, idx):\nwhile the wheel has no engine force"),
-    Method<SetOfWheel<&IVehicle::SetSteeringValue>>("set_steering", "set_steering(sterring, idx):\nin degrees"),
+    Method<SetOfWheel<&IVehicle::SetSteeringValue>>("set_steering",
+                                                    "set_steering(sterring, idx):\nin degrees, to the left"),
     Method<[](const PyVehicle &self, PyObject *up) { self.Require().SetCoordinate(VectorOrZero(up)); }>(
         "set_coordinate", "set_coordinate(up):\none of the three axes"),
     Method<[](const PyVehicle &self) { self.Require().ResetSuspension(); }>("reset_suspension", "reset_suspension()"),

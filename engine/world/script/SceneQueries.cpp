@@ -124,14 +124,16 @@ Ref AABBCast(IScene &self, VectorArg<"invalid parameter!"> max, VectorArg<"inval
 }
 
 constexpr Methods<PyScene> kMethods = {
-    Method<Pick>("pick", "pick(x, y, group_name = None, type = 0, local_scale, include_invisible = True)\n"
-                         "(model, point, submesh) by triangles; type 1: (model, None, None) by coarse shapes."),
+    Method<Pick>("pick",
+                 "pick(x, y, group_name = None, type = 0, local_scale, include_invisible = True)\n"
+                 "(model, point, submesh) by triangles, of what is visible; type 1: (model, None, None) by coarse\n"
+                 "shapes, also of what is hidden."),
     Method<PickRay>("pick_ray", "pick_ray(p0, dir, group_name = '', include_invisible = False, local_scale)\n"
                                 "(model, t, submesh) for the first model on p0 + dir * t, t from 0 to 1."),
     Method<HitModelsByRay<WrapModel>>(
         "hit_models_by_ray",
         "hit_models_by_ray(p0, dir, test_faces = True, group_name = None, pickable = True, local_scale)\n"
-        "The ten nearest models, the nearest first."),
+        "The ten nearest models, hidden ones among them, the nearest first."),
     Method<HitModelsByRay<Describe>>("hit_models_by_ray_ex",
                                      "As hit_models_by_ray, each hit as (model, t, submesh, triangle)."),
     Method<AABBCast>("aabb_cast", "aabb_cast(ab_max, ab_min, group_name) -> list of models"),

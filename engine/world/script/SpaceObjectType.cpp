@@ -223,7 +223,8 @@ constexpr Attributes<PySpaceObject> kAttributes = {
     Property<GetOldWorldMatrix, SetOldWorldMatrix>("world_matrix", kNoMatrix),
     Property<GetBillboardType, SetBillboardType>("billboard_type"),
     Property<GetFlags<&ISpaceNode::GetInheritFlags>, &ISpaceNode::SetInheritFlags, FlagWord>(
-        "inherit_flag", "invalid value for inherit_flag"),
+        "inherit_flag", "invalid value for inherit_flag",
+        "bits of world.INHERIT_...; they count from the next move on"),
     Property<&ISpaceNode::GetUserFlag, &ISpaceNode::SetUserFlag, FlagWord>("user_flag", kNoFlag),
     Property<GetFlags<&ISpaceNode::GetFlag>, &ISpaceNode::SetFlag, FlagWord>("scene_flag", kNoFlag),
     ReadOnly<&PySpaceObject::IsAlive>("valid"),

@@ -404,6 +404,43 @@ def saved():
                 AllOf(HasSubstr("copied after a wait: True"), HasSubstr("waited: True saved: True")));
 }
 
+TEST_F(DialogsDesktopTest, APlayerTurnsWithTheMouseBeyondAnyEdge) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "Whole games are played by the plain build";
+#endif
+    WriteGame(R"(import game, game3d, render, sys
+class Hero(object):
+    turned = 0
+    def rotate_y(self, angle): self.turned += angle
+hero = Hero()
+def init(argument): pass
+def start():
+    game3d.set_window_title("look round")
+    page = open(")" KIVO_DOCS R"(/how-do-i.md").read()
+    exec [part[7:] for part in page.split("```") if "SDL_WarpMouseGlobal" in part][0] in globals()
+    wait()
+def wait():
+    if not sdl.SDL_GetKeyboardFocus(): return game3d.delay_exec(50, wait)
+    turn()
+    hero.turned = 0
+    game.on_key_msg = tell
+    open("ready", "w").close()
+def tell(message, key):
+    turn()
+    print "turned by", int(round(hero.turned / 0.003))
+    sys.exit()
+)");
+    std::filesystem::create_directory_symlink(KIVO_SCRIPT_LIBRARY, "lib");
+    EXPECT_TRUE(
+        Ask("timeout 60 sh -c 'until xdotool search --onlyvisible --name look.round windowactivate; do sleep 0.1; "
+            "done; until [ -e ready ]; do sleep 0.1; done; middle=$(xdotool getmouselocation); "
+            "for push in $(seq 30); do xdotool mousemove_relative 100 0; "
+            "until [ \"$(xdotool getmouselocation)\" = \"$middle\" ]; do sleep 0.02; done; done; "
+            "xdotool key a' & exec timeout 60 " KIVO_PROGRAMS "/client 2>errors.txt"))
+        << folder.Read("errors.txt");
+    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("turned by 3000"));
+}
+
 TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";

@@ -1,6 +1,7 @@
 """What pages say of their examples. Each gets the names that they have left."""
 import BaseHTTPServer
 import glob
+import math
 import os
 import random
 import threading
@@ -44,12 +45,74 @@ def pause(game3d, world, scene, **names):
     assert fire.cur_time > time
 
 
-def second_scene(picture, world2d, **names):
+def second_scene(picture, world2d, render, draw, **names):
+    render.render = draw  # the mirror has taken its place
     canvas = world2d.canvas()
     canvas.add_object(world2d.image2d(picture, "picture"))
     yield
     seen = yield playing.look()
     assert seen.count(0x405060) and len(set(seen.pixels)) > 30  # of the wood
+
+
+def gun(scene, camera, hands, gun, render, world, draw_hands, **names):
+    """It shows before a wall that is nearer than the depths of its own scene say."""
+    hands.ambient_color = 0xffffffff
+    wall = world.model("yard/crate.gim", scene)
+    wall.position, wall.scale = vector(300, 0, 0), vector(9, 9, 1)
+    camera.set_placement(vector(300, 2, -2), vector(0, 0, 1), vector(0, 1, 0))
+    held = yield playing.look()
+    del render.post_world_render
+    bare = yield playing.look()
+    changed = [index for index, pixel in enumerate(held.pixels) if pixel != bare.pixels[index]]
+    assert len(changed) > 100 and min(changed) > 32 * 96, (len(changed), min(changed), "it is held below the middle")
+
+
+def mirror(scene, camera, hero, glass, **names):
+    """Who stands behind the eye, lower and further right, is seen lower and further right."""
+    scene.ambient_color = 0xffffffff
+    glass.position = vector(200, 50, 0)
+    camera.set_placement(vector(200, 50, -2), vector(0, 0, 1), vector(0, 1, 0))
+    hero.position = vector(201, 48.1, -4)
+    pictures = []
+    for hero.visible in False, True:
+        pictures.append((yield playing.look()))
+    changed = [index for index, pixel in enumerate(pictures[0].pixels) if pixel != pictures[1].pixels[index]]
+    assert len(changed) > 50, len(changed)
+    assert min(changed) > 30 * 96 and min(index % 96 for index in changed) > 48, "neither on its head nor swapped"
+
+
+def aiming(render, hero, arm, aim, **names):
+    hero.play_animation("stand")
+    heights = []
+
+    def draw():
+        for turn in lambda: None, aim:
+            turn()
+            heights.append(hero.get_bone_matrix(arm, 1).forward.y)
+    render.render = draw
+    yield playing.look()
+    assert abs(heights[-2]) < 0.01 and abs(heights[-1] - math.sin(0.5)) < 0.01, heights
+
+
+def car(scene, collision, car, put_back, **names):
+    ground = collision.col_object(collision.BOX, vector(1000, 25, 1000))
+    ground.position = vector(0, -40, 0)
+    scene.scene_col.add_object(ground)
+    put_back(vector(0, -14.7, 0))
+    yield playing.until(lambda: car.position.z < -2)
+    assert car.position.x > 0.1, "its left, as it drives away"
+    place = car.position
+    assert not scene.scene_col.hit_by_ray(place + vector(0, 5, 0), place - vector(0, 1, 0))[0]
+    yield playing.until(lambda: car.position.z < place.z - 2)
+    put_back(place - vector(0, 1, 0))
+    yield
+    assert (car.position - place).length < 0.3, (car.position, place)
+
+
+def walking(hero, goal, nav, **names):
+    end = nav.get_path("people", hero.position, goal)[-1]
+    yield playing.until(lambda: not hero.is_auto_moving)
+    assert (hero.position - end).length < 0.1, (hero.position, end)
 
 
 def ways(nav, crate, **names):
@@ -71,6 +134,28 @@ def banner(scene, camera, vector, banner, **names):
         assert sum(reds) > 20 and sum(blues) > 20, (sum(reds), sum(blues))
         boxes.append(seen.box(seen.at(0, 0)))
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
+
+
+def resting(world, scene, **names):
+    """Its animations bring a skeleton in which the tip is elsewhere, and move only the root."""
+    with open("res/rest.gis", "wb") as made:
+        made.write(b"RGIS" + pack("<IHI", 0x60001, 1, 2) + pack("32s32s", "Root", "Tip"))
+        for height in 0, 3:
+            made.write(pack("<10f", 0, height, 0, 0, 0, 0, 1, 1, 1, 1))
+        made.write(pack("<2H32s32sH32s", 0, 0, "sway", "", 1, "Root") + pack("<i2BHI2B", -1, 1, 0, 2, 0, 0, 0))
+        made.write(pack("<H2f4B", 2, 0, 1000, 0, 0, 0, 0) + pack("<10f", 0, 0, 0, 0, 0, 0, 1, 1, 1, 1) + b"\0")
+    with open("res/banner.gim") as banner, open("res/rest.gim", "w") as made:
+        made.write(banner.read().replace("banner.gis", "rest.gis"))
+    for suffix in "mesh", "mtg":
+        with open("res/banner." + suffix, "rb") as banner, open("res/rest." + suffix, "wb") as made:
+            made.write(banner.read())
+    model = world.model("rest.gim", scene)
+    heights = []
+    for act in lambda: None, lambda: model.play_animation("sway", 0), model.reset_bones:
+        act()
+        yield
+        heights.append(model.get_bone_prs("Tip")[0].y)
+    assert heights == [3, 3, 1], heights
 
 
 def solid(scene, collision, banner, **names):
@@ -424,11 +509,14 @@ def film(media, scene, show, **names):
 
 
 OF_PAGES = {
+    "characters": (aiming,),
+    "collision": (car,),
     "crash-reports": (crashes,),
-    "how-do-i": (axes, pause, profile, second_scene, ways),
+    "how-do-i": (axes, pause, profile, gun, mirror, second_scene, ways),
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
+    "navigation": (walking,),
     "physics2d": (planks,),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene,),
@@ -439,5 +527,5 @@ OF_PAGES = {
     "video": (film,),
     "widgets": (clicks, grey, cards, whole_words),
     "world2d": (moving_things, last_keys, ropes, hills),
-    "your-models": (banner, solid, calm_in_the_distance, dense_in_the_distance),
+    "your-models": (banner, resting, solid, calm_in_the_distance, dense_in_the_distance),
 }
