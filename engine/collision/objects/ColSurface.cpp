@@ -39,8 +39,7 @@ ColSurface::Shape::Shape(std::shared_ptr<const IColSurface> surface)
 }
 
 void ColSurface::Shape::getAabb(const btTransform &pose, btVector3 &min, btVector3 &max) const {
-    btTransformAabb(Unconverted(bounds_.half), getMargin(),
-                    pose * btTransform(btMatrix3x3::getIdentity(), ToPhysics(bounds_.GetCenter())), min, max);
+    btTransformAabb(Unconverted(bounds_.half), getMargin(), pose * Unturned(ToPhysics(bounds_.GetCenter())), min, max);
 }
 
 // Bullet gives the box around the whole way. Rays and sweeps know more, and a long one would meet far fewer triangles.

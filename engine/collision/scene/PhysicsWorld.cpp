@@ -136,8 +136,7 @@ btScalar PhysicsWorld::GetFreeShare(const btRigidBody &body, const btVector3 &wa
     } callback(*this, body, way, depth);
     const btSphereShape ball(body.getCcdMotionThreshold());
     const btVector3 &place = body.getInterpolationWorldTransform().getOrigin();
-    convexSweepTest(&ball, btTransform(btMatrix3x3::getIdentity(), place),
-                    btTransform(btMatrix3x3::getIdentity(), place + way), callback);
+    convexSweepTest(&ball, Unturned(place), Unturned(place + way), callback);
     return std::max<btScalar>(callback.share, 0);
 }
 

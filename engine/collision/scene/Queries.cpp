@@ -110,8 +110,6 @@ void KeepHit(ColResult &result, const btCollisionObject &body, const auto &callb
 
 const btTransform &GetShownPose(const btCollisionObject &body) { return ColObject::Of(body)->GetShownPose(); }
 
-btTransform At(const btVector3 &place) { return btTransform(btMatrix3x3::getIdentity(), place); }
-
 // False for a mesh.
 bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &start, const Vector3 &end,
            const Filter &filter, auto &callback) {
@@ -122,7 +120,7 @@ bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &star
     }
     if (!AreWithinLimits(start, end)) return true;
     const btConvexShape &shape = *object.GetConvexShape();
-    const btTransform from = At(ToPhysics(start)), to = At(ToPhysics(end));
+    const btTransform from = Unturned(ToPhysics(start)), to = Unturned(ToPhysics(end));
     btVector3 min, max;
     shape.getAabb(btTransform::getIdentity(), min, max);
     ForEachOnWay(world, from.getOrigin(), to.getOrigin(), min, max, [&](btCollisionObject &body) {

@@ -1,21 +1,17 @@
 #include "engine/collision/scene/RayTest.h"
 
+#include "engine/collision/PhysicsSpace.h"
+
 #include <BulletCollision/CollisionShapes/btBoxShape.h>
 #include <LinearMath/btAabbUtil2.h>
 
 namespace kivo::collision {
 
-namespace {
-
-btTransform At(const btVector3 &place) { return btTransform(btMatrix3x3::getIdentity(), place); }
-
-} // namespace
-
 void TestRay(const btVector3 &from, const btVector3 &to, btCollisionObject &body, const btTransform &pose,
              btCollisionWorld::RayResultCallback &callback) {
     const btCollisionShape *shape = body.getCollisionShape();
     if (shape->getShapeType() != BOX_SHAPE_PROXYTYPE)
-        return btCollisionWorld::rayTestSingle(At(from), At(to), &body, shape, pose, callback);
+        return btCollisionWorld::rayTestSingle(Unturned(from), Unturned(to), &body, shape, pose, callback);
 
     const btVector3 half = static_cast<const btBoxShape *>(shape)->getHalfExtentsWithMargin();
     btScalar fraction = callback.m_closestHitFraction;
