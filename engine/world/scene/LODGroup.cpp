@@ -60,7 +60,10 @@ void LODGroup::LookFrom(const ICamera &camera) {
     const math3d::Vector3 eye = camera.GetSpaceNode()->GetWorldPosition();
     if (!isEnabled_ || models_.GetCount() == 0 || !IsTooFar(eye)) return;
     ChooseAll(eye, [&](IModel &model) {
-        if (Model &own = *Model::Of(&model); !own.HasLodCallback()) own.UpdateLod(eye); // else the game sees to it
+        if (Model::Of(&model)->HasLodCallback())
+            ChooseSoon(model); // a view is no time for the game to act
+        else
+            model.UpdateLod(eye);
     });
 }
 

@@ -55,6 +55,9 @@ class Debugger(pdb.Pdb):
         self.clear_all_breaks()  # pdb asks in the game's own terminal first
     do_cl = do_clear
 
+    # What ends or restarts a program would raise in the game.
+    do_run = do_restart = do_quit = do_q = do_exit = do_EOF = pdb.Pdb.do_continue
+
 
 def start():
     """The client calls this when a terminal has connected. The last one's breakpoints still hold."""

@@ -220,6 +220,14 @@ TEST_F(ModelTest, ItsLevelFitsAtOnceWhoeverHasMoved) {
     move(eye, -300);
     model.SetLodConfig(1, 90);
     EXPECT_EQ(Row()[0], 'g');
+
+    std::vector<LodLevel> heard;
+    model.SetLodCallback([&](LodLevel level) { heard.push_back(level); });
+    scene->Update(0);
+    move(eye, 300);
+    world.Render(0);
+    scene->Update(0);
+    EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Coarse, LodLevel::Hidden));
 }
 
 TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {

@@ -5,8 +5,8 @@ import sys
 import render
 
 VISITS = [
-    ["b init.py:28", "c", "p 50 * number", "r", "n", "n", "n", "q"],
-    ["clear", "p 'back in', __name__", "q"],
+    ["b init.py:28", "restart", "p 50 * number", "r", "n", "n", "n", "q"],
+    ["c", "clear", "p 'back in', __name__", "q"],
 ]
 debugger = None
 
