@@ -1,4 +1,6 @@
 """More promises: those of the pages on pictures, shaders and effects."""
+import os
+
 import playing
 from desktop import post, words
 from promises import example, paint_banner, stand_alone
@@ -99,6 +101,12 @@ def pixels(minimap, text, cc, world2d, vector2, **names):
     yield playing.look()  # not every step of the game is drawn
     read = reader.newImage().getData()
     assert read.index("\xff\0\0\xff") == 4 * (20 * 64 + 10)
+
+
+def screenshots(**names):
+    yield playing.until(lambda: os.path.exists("shots/end.png"))
+    with open("shots/end.png", "rb") as shot:
+        assert shot.read(4) == "\x89PNG"
 
 
 def fog_of_war(scene, camera, vector, **names):
@@ -242,7 +250,7 @@ OF_PAGES = {
     "how-do-i": (flat_view, sharp_letters),
     "marks": (fog_of_war,),
     "shaders": (glass, ember, states),
-    "text": (pixels,),
+    "text": (pixels, screenshots),
     "world2d": (hard_pixels,),
     "your-models": (hopping_pictures,),
 }
