@@ -86,6 +86,7 @@ void MaterialGroup::EnableCopy() {
 
 void MaterialGroup::Change(const std::function<void()> &action) {
     MakeCopies();
+    isSetApart_ = true;
     ++changes_;
     action();
     --changes_;
@@ -94,6 +95,7 @@ void MaterialGroup::Change(const std::function<void()> &action) {
 
 void MaterialGroup::Rebuild(bool copies) {
     isCopyEnabled_ = copies;
+    isSetApart_ = false;
     for (Slot &slot : slots_) copies ? MakeCopy(slot) : slot.copy.reset();
     TellCallback();
 }
@@ -144,11 +146,11 @@ bool MaterialGroup::ShowsLayers() const {
     return isShown;
 }
 
-// If nothing tells them from their sources.
+// If nothing tells them from their sources, but for what those have got since.
 void MaterialGroup::GiveUpCopies() {
     if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1 || !ShowsLayers()) return;
     const auto differs = [](const Slot &slot) { return !slot.copy->LooksLike(*slot.source); };
-    if (std::ranges::any_of(slots_, differs) || SwapsTechniques()) return;
+    if ((isSetApart_ && std::ranges::any_of(slots_, differs)) || SwapsTechniques()) return;
     if (controllers_[kEngineController]) controllers_[kEngineController]->Clear();
     Rebuild(false);
 }

@@ -123,8 +123,9 @@ private:
     int32_t level_ = 0;
     float opacity_ = 1;
     bool isCopyEnabled_ = false;
-    bool isKept_ = false; // by EnableCopy
-    int32_t changes_ = 0; // that are being made
+    bool isKept_ = false;     // by EnableCopy
+    bool isSetApart_ = false; // the copies may have values of their own, by Change
+    int32_t changes_ = 0;     // that are being made
 };
 
 } // namespace kivo::render

@@ -182,6 +182,19 @@ TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
     }
 }
 
+TEST_F(MaterialGroupTest, WhoGivesCopiesUpTakesWhatTheSourcesHaveGotMeanwhile) {
+    for (uint32_t colour = 0xff102030; const auto &[change, back] : std::vector<std::array<std::function<void()>, 2>>{
+                                           {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).Reset(); }},
+                                           {[&] { Layer(2).SetAlpha(0.5f); }, [&] { Layer(2).SetAlpha(1); }},
+                                           {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }}}) {
+        change();
+        EXPECT_NE(&First(), data->GetMaterial(0));
+        data->GetMaterial(0)->SetDiffuse(++colour);
+        back();
+        EXPECT_EQ(First().GetDiffuse(), colour);
+    }
+}
+
 TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     for (const int32_t layer : {3, 1}) {
         Layer(layer).LoadTechnique(1, layer == 3 ? kPlain : "fx/rich.fx::TBlend");
@@ -191,7 +204,7 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
         Layer(layer).SetAlpha(0.5f);
     }
     group->RebuildTechniques();
-    First().SetAmbient(0x11223344);
+    group->Change([&] { First().SetAmbient(0x11223344); });
     auto state = [&] {
         return std::tuple(First().GetTechnique()->GetKeyText(), Compiled(First(), "WIND"),
                           Compiled(First(), "ALPHA_TEST_ENABLE"), Drawn("alphaRef"), First().GetTransparentMode(),
