@@ -345,8 +345,8 @@ def fades(scene, camera, vector, hero, fade, sword, **names):
     yield count_reds()
 
 
-def lit_windows(scene, camera, world, vector, **names):
-    """Also of what is made of the same file later."""
+def lit_windows(scene, camera, world, vector, shaded_house, **names):
+    """Also of what is made of the same file later, or gives up a colour of its own."""
     scene.ambient_color = 0xff000000
     for is_shaded in False, True:
         late = world.model("yard/crate.gim", scene)
@@ -356,6 +356,13 @@ def lit_windows(scene, camera, world, vector, **names):
         yield
         seen = yield playing.look()
         assert seen.at(48, 32) >> 16 > 100, hex(seen.at(48, 32))
+    late.all_materials.set_var("DiffuseMtl", (1.0, 0, 0, 1))
+    shaded_house.get_sub_material(0).set_var("EmissiveMtl", (0.0, 0, 0, 1))
+    late.all_materials.reset()
+    yield
+    yield
+    seen = yield playing.look()
+    assert seen.at(48, 32) >> 16 < 50, hex(seen.at(48, 32))
 
 
 def moving_things(world2d, **names):
