@@ -54,9 +54,8 @@ def second_scene(picture, world2d, render, draw, **names):
     assert seen.count(0x405060) and len(set(seen.pixels)) > 30  # of the wood
 
 
-def gun(scene, camera, hands, gun, render, world, draw_hands, **names):
+def gun(scene, camera, gun, render, world, draw_hands, **names):
     """It shows before a wall that is nearer than the depths of its own scene say."""
-    hands.ambient_color = 0xffffffff
     wall = world.model("yard/crate.gim", scene)
     wall.position, wall.scale = vector(300, 0, 0), vector(9, 9, 1)
     camera.set_placement(vector(300, 2, -2), vector(0, 0, 1), vector(0, 1, 0))
@@ -65,6 +64,7 @@ def gun(scene, camera, hands, gun, render, world, draw_hands, **names):
     bare = yield playing.look()
     changed = [index for index, pixel in enumerate(held.pixels) if pixel != bare.pixels[index]]
     assert len(changed) > 100 and min(changed) > 32 * 96, (len(changed), min(changed), "it is held below the middle")
+    assert max(held.pixels[index] for index in changed) > 0x400000, "it has light"
 
 
 def mirror(scene, camera, hero, glass, **names):
