@@ -7,7 +7,7 @@
 namespace kivo::render {
 
 // The only kind of IMaterialGroup. Whatever a controller changes is worked out anew from the source material and all
-// layers, so the order of changes leaves no trace; what somebody has set on a copy itself stays.
+// layers, so the order of changes leaves no trace; what Change has set on a copy itself stays.
 class MaterialGroup final : public IMaterialGroup {
 public:
     static MaterialGroupPtr Create() { return MaterialGroupPtr(new MaterialGroup); }

@@ -12,8 +12,8 @@ struct LodDistances {
     bool operator==(const LodDistances &) const = default;
 };
 
-// The models of a scene that choose their level of detail, which they are asked to in every 60th update, and named
-// pairs of distances for them. Names count by their hash.
+// The models of a scene that choose their level of detail, and named pairs of distances for them. They are asked to
+// choose in every 60th update, and at once when the camera or they have gone far. Names count by their hash.
 class ILODGroup {
 public:
     virtual void SetEnable(bool enable) = 0;
