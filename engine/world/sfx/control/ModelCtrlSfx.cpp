@@ -34,9 +34,12 @@ void ModelCtrlSfx::RestoreAll() {
 void ModelCtrlSfx::ResetLayer(Model &model) {
     IMaterialGroup &materials = model.GetMaterialGroup(); // without tints that wait, which would only be lost
     if (!materials.IsCopyEnabled()) return;
+    render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
+    const std::vector<OwnLook> &looks = claims_.at(&model).ownLooks;
+    if (looks.empty()) return layer.Reset();
     materials.Change([&] {
-        materials.GetController(IMaterialGroup::kEffectController)->Reset();
-        SetOwnLooks(materials, claims_.at(&model).ownLooks);
+        layer.Reset();
+        SetOwnLooks(materials, looks);
     });
 }
 

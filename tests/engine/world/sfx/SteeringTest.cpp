@@ -152,6 +152,16 @@ TEST_F(Steering, MaterialControlTintsItsModelAndWhatThatCarries) {
     EXPECT_FALSE(model.IsTransparent());
 }
 
+TEST_F(Steering, AfterMaterialControlAModelSharesItsMaterialsWhateverTheyHaveGotMeanwhile) {
+    Model &model = Add("tile.gim", Cell(0)), &other = Add("tile.gim", Cell(4));
+    PlayUnder(model, Lasting(0.3f, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, kRed}})}));
+    TakeComplaints();
+    EXPECT_EQ(Row(), "r...w...");
+    other.GetSubMaterial(0)->SetPower(7);
+    EXPECT_EQ(Rows(4), "w...w...");
+    EXPECT_EQ(model.GetSubMaterial(0), other.GetSubMaterial(0));
+}
+
 TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
     Model &model = Add("tile.gim", Cell(0));
     AddChild(model, 1);

@@ -336,7 +336,7 @@ def fades(scene, camera, vector, hero, fade, sword, **names):
         seen = yield playing.look()
         places = hero.world_position + vector(0, 0.9, 0), sword.world_position
         colors = [seen.at(*map(int, camera.world_to_screen(place))) for place in places]
-        assert all(color >> 16 > 180 for color in colors) == is_fading, map(hex, colors)
+        assert all((color >> 16) - (color >> 8 & 255) > 100 for color in colors) == is_fading, map(hex, colors)
 
     is_fading = True
     yield count_reds()
