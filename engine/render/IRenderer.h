@@ -260,6 +260,9 @@ public:
     // Techniques that nobody holds are kept until the next purge, unless this is switched off.
     virtual void EnableTechniqueCache(bool on) = 0;
     virtual void PurgeUnusedTechniques() = 0;
+    // Whoever asks for a technique of the effect from here on has its files read again. Those who hold one keep it as
+    // it is. Main thread.
+    virtual void ForgetEffect(std::string_view path) = 0;
     virtual common::Held<IEffect> CreateEffect(std::string_view path) = 0;
     virtual common::Held<IShaderMacro> CreateShaderMacro() = 0;
     virtual RuntimeParamValuePtr CreateRuntimeParamValue(ParamKey key, ParamValueType type, uint32_t count) = 0;

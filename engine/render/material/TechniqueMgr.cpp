@@ -10,7 +10,6 @@
 #include "engine/render/cache/ShaderTask.h"
 #include "engine/render/material/EffectMgr.h"
 #include "engine/render/material/EffectTechnique.h"
-#include "engine/render/material/ForgetEffect.h"
 #include "engine/render/material/ShaderConfig.h"
 #include "engine/render/material/ShaderMacro.h"
 #include "engine/render/material/ShaderMacroMgr.h"
@@ -312,8 +311,6 @@ void TechniqueMgr::ForgetEffect(std::string_view path) {
     for (EffectTechnique *technique : unused) technique->Destroy();
     for (const std::string &file : files) EffectMgr::Instance().Forget(file);
 }
-
-void ForgetEffect(std::string_view path) { TechniqueMgr::Instance().ForgetEffect(path); }
 
 void TechniqueMgr::ReleaseAll() {
     PreloadEffectCacheData::GetPreloadData().Stop();

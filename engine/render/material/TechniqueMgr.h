@@ -47,7 +47,7 @@ public:
     // Techniques that nobody holds are kept for the next who asks, unless this is switched off.
     void SetKeepUnreferenced(bool keep);
     void PurgeUnreferenced();
-    // As in ForgetEffect.h.
+    // As IRenderer::ForgetEffect.
     void ForgetEffect(std::string_view path);
 
     // Each of its levels has another colour. The manager's.

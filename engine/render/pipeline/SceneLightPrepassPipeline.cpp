@@ -7,11 +7,11 @@
 #include "engine/render/D3DDevice.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/extended/IExtTechnique.h"
-#include "engine/render/material/ForgetEffect.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/material/StatesCache.h"
+#include "engine/render/material/TechniqueMgr.h"
 #include "engine/render/pipeline/DeferredParams.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
@@ -101,7 +101,7 @@ void SceneLightPrepassPipeline::Release() {
 
 void SceneLightPrepassPipeline::ReloadEffect() {
     if (!IsEnabled()) return;
-    ForgetEffect(kEffect);
+    TechniqueMgr::Instance().ForgetEffect(kEffect);
     LoadEffect();
 }
 

@@ -7,7 +7,7 @@
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/material/EffectTechnique.h"
-#include "engine/render/material/ForgetEffect.h"
+#include "engine/render/material/TechniqueMgr.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
@@ -141,7 +141,7 @@ void PipelineStage::ForgetEffects() const {
     for (const PipelineCommandDesc &command : commands_) {
         const ITechnique *loaded = command.material ? command.material->GetTechnique() : nullptr;
         const std::string &name = loaded ? loaded->GetKeyText() : command.technique;
-        if (!name.empty()) ForgetEffect(name.substr(0, name.find("::")));
+        if (!name.empty()) TechniqueMgr::Instance().ForgetEffect(name.substr(0, name.find("::")));
     }
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/device/VertexColor.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/ForgetEffect.h"
 #include "engine/render/material/IMaterial.h"
 #include "engine/render/material/IParamTable.h"
 #include "engine/render/material/IShaderMacro.h"
@@ -71,7 +70,7 @@ void SfxSharedRes::Release() {
 
 void SfxSharedRes::Forget() {
     Release();
-    for (const auto &technique : kTechniques) render::ForgetEffect(technique.file);
+    for (const auto &technique : kTechniques) g_interfaces.renderer->ForgetEffect(technique.file);
 }
 
 render::ITechnique *SfxSharedRes::Get(Entry entry) {
