@@ -98,7 +98,7 @@ void PostWheel(const SDL_MouseWheelEvent &event, const WindowRecord &record) {
 // --- window
 
 SizeKind KindNow(const WindowRecord &record) {
-    uint32_t flags = GetFlags(record.sdl);
+    uint32_t flags = SDL_GetWindowFlags(record.sdl);
     if (flags & SDL_WINDOW_MINIMIZED) return SizeKind::Minimized;
     return flags & SDL_WINDOW_MAXIMIZED ? SizeKind::Maximized : SizeKind::Restored;
 }
@@ -155,7 +155,6 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
         TellPosition(record);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-        TellSize(record); // it is not minimised any more, whatever was heard before
         PostMessage(record.handle, message::Activate, 1);
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST:

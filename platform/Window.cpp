@@ -260,7 +260,7 @@ void FlashWindow(WindowHandle window) {
 bool SetFullScreen(WindowHandle window, bool on) {
     auto *record = detail::FindWindow(window);
     if (!record || SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
-    if (!on && detail::GetFlags(record->sdl) & SDL_WINDOW_MINIMIZED) detail::LeaveFullScreenMinimized(record->sdl);
+    if (!on && SDL_GetWindowFlags(record->sdl) & SDL_WINDOW_MINIMIZED) detail::LeaveFullScreenMinimized(record->sdl);
     detail::TellPosition(*record);
     detail::TellSize(*record);
     return true;
@@ -295,7 +295,7 @@ uint32_t GetWindowStyle(WindowHandle window) {
     const auto *record = detail::FindWindow(window);
     if (!record) return 0;
     uint32_t changing = style::Visible | style::Minimize | style::Maximize;
-    uint32_t flags = detail::GetFlags(record->sdl);
+    uint32_t flags = SDL_GetWindowFlags(record->sdl);
     uint32_t now = record->style & ~changing;
     if (flags & SDL_WINDOW_SHOWN) now |= style::Visible;
     if (flags & SDL_WINDOW_MINIMIZED) now |= style::Minimize;

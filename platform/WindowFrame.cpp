@@ -5,7 +5,6 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
-#include <X11/Xutil.h>
 
 #include <algorithm>
 #include <map>
@@ -46,25 +45,6 @@ static void TellWindowManager(SDL_Window *window, const Action &action) {
     if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
     action(info.info.x11.display, info.info.x11.window);
     XFlush(info.info.x11.display);
-}
-
-// Some window managers leave "hidden" on a window that has been mapped again, and SDL believes that.
-uint32_t detail::GetFlags(SDL_Window *window) {
-    uint32_t flags = SDL_GetWindowFlags(window);
-    if (!(flags & SDL_WINDOW_MINIMIZED)) return flags;
-    TellWindowManager(window, [&](Display *display, Window native) {
-        const Atom name = XInternAtom(display, "WM_STATE", False);
-        Atom type;
-        int format;
-        unsigned long count, rest;
-        unsigned char *state = nullptr;
-        XGetWindowProperty(display, native, name, 0, 1, False, name, &type, &format, &count, &rest, &state);
-        if (!state) return;
-        if (count > 0 && *reinterpret_cast<const long *>(state) == NormalState)
-            flags = (flags & ~SDL_WINDOW_MINIMIZED) | SDL_WINDOW_SHOWN;
-        XFree(state);
-    });
-    return flags;
 }
 
 // In the hints that window managers have in common: flags, functions, decorations, and two that do not matter here.

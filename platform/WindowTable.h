@@ -73,9 +73,6 @@ bool IsHeadless();
 void TellPosition(WindowRecord &record);
 void TellSize(WindowRecord &record);
 
-// SDL's, but for what it wrongly takes for minimised.
-uint32_t GetFlags(SDL_Window *window);
-
 // UTF-8, shown under any locale.
 void SetTitle(SDL_Window *window, const std::string &title);
 // For a window that is minimised and whose full screen SDL has ended.

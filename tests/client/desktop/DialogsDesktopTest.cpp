@@ -394,10 +394,10 @@ def saved():
     print "waited:", exists("asked"), "saved:", exists("picture.png")
     sys.exit()
 )");
-    // In a locale that lacks the title's dash. A window that is only mapped keeps jwm's mark of a hidden one.
+    // In a locale that lacks the title's dash.
     EXPECT_TRUE(Ask("find='xdotool search --onlyvisible --name '; (until $find 'a — b' windowminimize; do sleep 0.1; "
                     "done; while $find 'a — b'; do sleep 0.1; done; touch minimised; until [ -e asked ]; do sleep 0.1; "
-                    "done; xdotool search --name 'a — b' windowmap) & LC_ALL=C exec timeout 60 " KIVO_PROGRAMS
+                    "done; xdotool search --name 'a — b' windowactivate) & LC_ALL=C exec timeout 60 " KIVO_PROGRAMS
                     "/client 2>errors.txt"))
         << folder.Read("errors.txt");
     EXPECT_THAT(folder.Read("log.txt"),
