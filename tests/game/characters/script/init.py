@@ -51,6 +51,8 @@ def story():
 
     twin = world.model("robot/robot.gim", scene)
     show("twin.track_model(robot, 'hand', 'hand'), twin.track_model(robot, 'hand'), robot.get_accum_matrix()")
+    robot.play_animation("walk", 0)
+    robot.anim_time = 250  # his hand swings, and the twin's hangs down: at other times they may be in one place
     robot.stop_animation()
     yield
     yield
