@@ -16,6 +16,7 @@
 #include "engine/render/geometry/InstanceStreamPool.h"
 #include "engine/render/geometry/PrimitivesMgr.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
+#include "engine/render/material/MaterialGroup.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/pipeline/StepQueue.h"
@@ -136,6 +137,7 @@ void Renderer::UpdateFrameTime() {
     g_frameParams.runningTime += milliseconds;
     TextureMgr::Instance().UpdateFrame();
     MaterialMgr::Instance().UpdateFrame();
+    MaterialGroup::FollowSources();
 }
 
 double Renderer::GetFrameTime() const { return g_frameParams.runningTime; }

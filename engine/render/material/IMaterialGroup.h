@@ -47,8 +47,12 @@ public:
     // They are copies while the action changes them, and for as long as that tells them from the meshes' materials.
     virtual void Change(const std::function<void()> &action) = 0;
     virtual bool IsCopyEnabled() const = 0;
-    // Also true for changes that leave the materials as the meshes have them, which take no copies.
+    // By the game. That is also true for changes that leave the materials as the meshes have them, which take no
+    // copies, and not for copies that fading, an effect or the shader level have made: those follow the meshes'
+    // materials.
     virtual bool IsChanged() const = 0;
+    // The mesh's own that one of the group's was copied from; that one itself if it is no copy.
+    virtual IMaterial *GetSource(IMaterial *material) const = 0;
     // Takes back all that was changed through the group or on its copies, but for the fading and the level.
     virtual void ResetAll() = 0;
     // After changes to macros.

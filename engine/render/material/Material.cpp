@@ -95,6 +95,7 @@ void Material::SetTable(ParamTablePtr table) {
     alphaRefPosition_ = table_ ? table_->Find("alphaRef") : -1;
     sortKeyVersion_ = 0;
     isChanged_ = true;
+    ++edits_;
 }
 
 bool Material::SetTechniqueByName(int32_t kind, const char *name) {
@@ -298,6 +299,7 @@ IMaterialTexTrans *Material::GetActiveTexTrans(uint32_t stage) const {
 
 void Material::OnTexTransChanged() {
     isChanged_ = true;
+    ++edits_;
     if (isLoading_) return;
     bool isAnimated = false;
     mirroredStages_ = 0;

@@ -120,6 +120,8 @@ public:
     void CopyMacrosFrom(const Material &other);
     // For a copy and what it was made of: nothing that is drawn with them shows which it is.
     bool LooksLike(Material &source);
+    // Another one after each change that somebody has made. Texture transforms that play are none.
+    uint64_t GetVersion() const { return uint64_t(edits_) << 32 | uint32_t(table_ ? table_->GetVersion() : 0); }
     // As SetTechnique; values and macros that the old technique lacked come from the source.
     bool SetTechniqueOver(ITechnique *technique, const Material &source);
     // ALPHA_TEST_ENABLE is what the transparent mode says, or the source where it has the same mode: a file may know
@@ -153,6 +155,7 @@ private:
     void Set(T &field, const T &value) {
         field = value;
         isChanged_ = true;
+        ++edits_;
     }
 
     bool Bind(ITechnique *technique, const IParamTable *table, const IShaderMacro *macros);
@@ -193,6 +196,7 @@ private:
     uint64_t sortKeyVersion_ = 0, takenVersion_ = 0;
     uint32_t takenMacroKey_ = 0;
     uint32_t sortKeyOfTextures_ = 0;
+    uint32_t edits_ = 0; // but for those of the table's values
 
     ShaderMacroPtr macros_;
     LightingMaterial lighting_;

@@ -9,6 +9,10 @@
 
 namespace kivo::render {
 
+MaterialGroup::~MaterialGroup() {
+    if (isFollowing_) std::erase(s_following, this);
+}
+
 void MaterialGroup::Release() {
     if (--refCount_ == 0) delete this;
 }
@@ -86,17 +90,25 @@ void MaterialGroup::EnableCopy() {
 
 void MaterialGroup::Change(const std::function<void()> &action) {
     MakeCopies();
-    isSetApart_ = true;
+    const uint64_t before = CountEdits();
     ++changes_;
     action();
     --changes_;
+    isSetApart_ |= CountEdits() != before;
     GiveUpCopies();
+}
+
+uint64_t MaterialGroup::CountEdits() const {
+    uint64_t count = 0;
+    for (const Slot &slot : slots_) count += slot.copy ? slot.copy->GetVersion() : 0;
+    return count;
 }
 
 void MaterialGroup::Rebuild(bool copies) {
     isCopyEnabled_ = copies;
     isSetApart_ = false;
     for (Slot &slot : slots_) copies ? MakeCopy(slot) : slot.copy.reset();
+    StartFollowing();
     TellCallback();
 }
 
@@ -104,12 +116,51 @@ void MaterialGroup::MakeCopy(Slot &slot) {
     slot.copy = MaterialMgr::Instance().CloneMaterial(*slot.source);
     ApplyControllers(slot);
     slot.copy->SetOpacity(opacity_);
+    slot.copiedVersion = slot.source->GetVersion();
 }
 
 bool MaterialGroup::IsChanged() const {
-    bool found = isCopyEnabled_;
-    ForEachLayer([&](const MaterialController &layer) { found |= layer.HasOverrides(); });
+    bool found = isKept_ || isSetApart_;
+    for (const auto &layer : controllers_)
+        found |= layer && layer != controllers_[kEffectController] && layer->HasOverrides();
     return found;
+}
+
+IMaterial *MaterialGroup::GetSource(IMaterial *material) const {
+    const auto found =
+        std::ranges::find(slots_, material, [](const Slot &slot) -> IMaterial * { return slot.copy.get(); });
+    return material && found != slots_.end() ? found->source.get() : material;
+}
+
+// Those of the game's own leave with the next frame, so that the frames ask only what fades or has an effect just now.
+void MaterialGroup::StartFollowing() {
+    if (isCopyEnabled_ && !std::exchange(isFollowing_, true)) s_following.push_back(this);
+}
+
+void MaterialGroup::FollowSources() {
+    for (size_t i = 0; i < s_following.size();) { // telling a callback may add some
+        MaterialGroup &group = *s_following[i];
+        group.isFollowing_ = group.TakeFromSources();
+        if (group.isFollowing_) {
+            ++i;
+        } else {
+            s_following[i] = s_following.back();
+            s_following.pop_back();
+        }
+    }
+}
+
+// False when there is nothing to follow any more.
+bool MaterialGroup::TakeFromSources() {
+    if (!isCopyEnabled_ || IsChanged()) return false;
+    bool hasTaken = false;
+    for (Slot &slot : slots_) {
+        if (slot.copiedVersion == slot.source->GetVersion()) continue;
+        MakeCopy(slot);
+        hasTaken = true;
+    }
+    if (hasTaken) TellCallback();
+    return true;
 }
 
 bool MaterialGroup::ShowsMacro(std::string_view name, std::string_view value) const {
@@ -148,6 +199,7 @@ bool MaterialGroup::ShowsLayers() const {
 
 // If nothing tells them from their sources, but for what those have got since.
 void MaterialGroup::GiveUpCopies() {
+    StartFollowing();
     if (!isCopyEnabled_ || isKept_ || changes_ > 0 || opacity_ < 1 || !ShowsLayers()) return;
     const auto differs = [](const Slot &slot) { return !slot.copy->LooksLike(*slot.source); };
     if ((isSetApart_ && std::ranges::any_of(slots_, differs)) || SwapsTechniques()) return;

@@ -25,6 +25,7 @@ public:
     void Change(const std::function<void()> &action) override;
     bool IsCopyEnabled() const override { return isCopyEnabled_; }
     bool IsChanged() const override;
+    IMaterial *GetSource(IMaterial *material) const override;
     void ResetAll() override;
     void RebuildTechniques() override;
     IMaterialController *GetController(int32_t layer) override;
@@ -42,6 +43,9 @@ public:
     void SetSpecular(uint32_t colour) override { SetAll(&IMaterial::SetSpecular, colour); }
     void SetPower(uint32_t power) override { SetAll(&IMaterial::SetPower, power); }
     void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
+
+    // In each frame: copies that are not the game's own take what their sources have got.
+    static void FollowSources();
 
     // --- For the controllers. What they apply is on copies, which go with the last override that shows.
 
@@ -73,6 +77,7 @@ private:
     struct Slot {
         common::Held<Material> source;
         common::Held<Material> copy; // while copying is on
+        uint64_t copiedVersion = 0;  // of the source
 
         Material &GetInstance() const { return copy ? *copy : *source; }
     };
@@ -85,7 +90,7 @@ private:
     };
 
     MaterialGroup() = default;
-    ~MaterialGroup() override = default;
+    ~MaterialGroup() override;
 
     template <class Value>
     void SetAll(void (IMaterial::*setter)(Value), Value value) {
@@ -101,6 +106,9 @@ private:
     bool ShowsLayer(const MaterialController &layer) const;
     bool ShowsLayers() const;
     void GiveUpCopies();
+    void StartFollowing();
+    bool TakeFromSources();
+    uint64_t CountEdits() const;
     void TellCallback() const;
     bool SwapsTechniques();
     ITechnique *ResolveTechnique(ITechnique *technique);
@@ -125,7 +133,10 @@ private:
     bool isCopyEnabled_ = false;
     bool isKept_ = false;     // by EnableCopy
     bool isSetApart_ = false; // the copies may have values of their own, by Change
-    int32_t changes_ = 0;     // that are being made
+    bool isFollowing_ = false;
+    int32_t changes_ = 0; // that are being made
+
+    static inline std::vector<MaterialGroup *> s_following;
 };
 
 } // namespace kivo::render

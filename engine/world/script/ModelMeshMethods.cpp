@@ -91,7 +91,9 @@ void SetSubmeshHitMask(IModel &self, PyObject *submesh, Opt<int> mask) {
 // A script that has changed a model may change the material that it gets at any time, and means this model alone.
 render::IMaterial *GetSubMaterial(IModel &self, PyObject *submesh) {
     const uint32_t index = ResolveSubmeshArg(self, submesh);
-    if (self.GetMaterialGroup().IsChanged()) self.GetMaterialGroup().EnableCopy();
+    render::IMaterialGroup &group = self.GetMaterialGroup();
+    if (!group.IsChanged()) return group.GetSource(self.GetSubMaterial(index));
+    group.EnableCopy();
     return self.GetSubMaterial(index);
 }
 

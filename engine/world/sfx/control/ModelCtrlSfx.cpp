@@ -47,7 +47,7 @@ void ModelCtrlSfx::ResetLayer(Model &model) {
 // already, and that effect has them.
 std::vector<ModelCtrlSfx::OwnLook> ModelCtrlSfx::FindOwnLooks(IMaterialGroup &materials) {
     std::vector<OwnLook> looks;
-    if (!materials.IsCopyEnabled()) return looks;
+    if (!materials.IsChanged()) return looks;
     const auto read = [&](int32_t index) {
         OwnLook look = {index, materials.GetMaterial(index)->GetTransparentMode(), 0};
         materials.GetMaterial(index)->GetAlpha(look.alpha);

@@ -195,6 +195,37 @@ TEST_F(MaterialGroupTest, WhoGivesCopiesUpTakesWhatTheSourcesHaveGotMeanwhile) {
     }
 }
 
+TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
+    IMaterial &source = *data->GetMaterial(0);
+    uint32_t colour = 0xff102030;
+    const auto follows = [&] {
+        source.SetDiffuse(++colour);
+        source.GetParamTable()->SetFloat("Gloss", float(colour & 0xff));
+        told = 0;
+        MaterialGroup::FollowSources();
+        const bool hasTold = told > 0;
+        MaterialGroup::FollowSources(); // changes nothing more
+        return First().GetDiffuse() == colour && Drawn("Gloss") == float(colour & 0xff) && told == hasTold;
+    };
+    group->SetOpacity(0.5f);
+    Layer(IMaterialGroup::kEffectController).SetAlpha(0.5f);
+    EXPECT_NE(&First(), &source);
+    EXPECT_EQ(group->GetSource(&First()), &source);
+    EXPECT_FALSE(group->IsChanged());
+    EXPECT_TRUE(follows());
+    EXPECT_EQ(Alpha(First()), 100);
+
+    Layer(IMaterialGroup::kScriptController).SetTransparentMode(AlphaTest);
+    EXPECT_TRUE(group->IsChanged());
+    EXPECT_FALSE(follows());
+    Layer(IMaterialGroup::kScriptController).Reset();
+    EXPECT_TRUE(follows());
+
+    group->Change([&] { First().SetPower(7); });
+    EXPECT_TRUE(group->IsChanged());
+    EXPECT_FALSE(follows());
+}
+
 TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     for (const int32_t layer : {3, 1}) {
         Layer(layer).LoadTechnique(1, layer == 3 ? kPlain : "fx/rich.fx::TBlend");

@@ -160,6 +160,21 @@ def story():
         print "%s: %s, and afterwards %s" % (change.__name__, "more draws" if many > few else "no more draws",
                                              "as before" if (seen, draws) == (fresh, few) else "%d draws" % draws)
 
+    # What a script does to the file's material shows on all, also when it got that from one with an effect.
+    red, own = (1.0, 0.2, 0.2, 1.0), (1.0, 1.0, 1.0, 1.0)
+    houses[0].get_sub_material(0).set_var("DiffuseMtl", red)
+    yield measure()
+    all_red = seen
+    houses[0].get_sub_material(0).set_var("DiffuseMtl", own)
+    end = enchanted(houses[0])
+    for frame in range(3):
+        yield
+    houses[0].get_sub_material(0).set_var("DiffuseMtl", red)
+    end()
+    yield measure()
+    print "repainted through an enchanted house: all are red: %s" % (seen == all_red != fresh)
+    houses[1].get_sub_material(0).set_var("DiffuseMtl", own)
+
     changed = []
     for frame in range(FRAMES):
         for house in random.sample(houses, 8):
