@@ -10,8 +10,8 @@ bool PlaneFromPoints(const Vector3 &a, const Vector3 &b, const Vector3 &c, Plane
         const Vector3 next = first;
         first = second, second = longest, longest = next;
     }
-    const Vector3 normal = first.Cross(second);
-    if (!(normal.Length() > kTolerance * first.Length() * second.Length())) return false;
+    const Vector3 normal = first.Normalized().Cross(second.Normalized()); // the edges' product may be no float
+    if (!(normal.Length() > kTolerance)) return false;
     out.normal = normal.Normalized();
     out.distance = out.normal.Dot(a);
     return true;

@@ -10,11 +10,22 @@ namespace kivo {
 using math3d::Plane;
 using math3d::Vector3;
 
+// The far corners lie where rays through the near ones reach the far plane: a point with depth 1 itself cannot be
+// transformed back once that plane is some millions of times as far away as the near one.
 void ViewFrustum::Build(const math3d::Matrix &cameraWorld, const math3d::Matrix &projection) {
-    const math3d::Matrix clipToWorld = Product(Inverted(projection), cameraWorld);
-    for (int i = 0; i < 8; ++i) {
-        corners[i] = {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : 0.f};
-        TransformPointProjective(corners[i], clipToWorld);
+    constexpr float kFarthest = 1e15f; // squares of distances are still numbers
+    const math3d::Matrix clipToView = Inverted(projection);
+    const auto &m = projection.m;
+    const Vector3 toFar = {m[0][3] - m[0][2], m[1][3] - m[1][2], m[2][3] - m[2][2]};
+    for (int i = 0; i < 4; ++i) {
+        Vector3 near = {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, 0}, middle = {near.x, near.y, 0.5f};
+        TransformPointProjective(near, clipToView);
+        TransformPointProjective(middle, clipToView);
+        const Vector3 ray = (middle - near).Normalized();
+        const float left = near.Dot(toFar) + m[3][3] - m[3][2], perStep = -ray.Dot(toFar);
+        const float reach = perStep * kFarthest > left ? left / perStep : kFarthest;
+        corners[i] = Transformed(near, cameraWorld);
+        corners[i + 4] = Transformed(near + ray * reach, cameraWorld);
     }
     UpdatePlanes();
 }
@@ -27,7 +38,7 @@ void ViewFrustum::UpdatePlanes() {
     };
     const Plane far = through(6, 7, 5), near = {-far.normal, (-far.normal).Dot(corners[0])};
     const Plane planes[PlaneCount] = {
-        near, far, through(2, 6, 4), through(7, 3, 5), through(2, 3, 6), through(1, 0, 4)};
+        near, far, through(2, 6, 4), through(3, 5, 7), through(2, 3, 6), through(1, 0, 4)};
     const float sign = flip ? -1.f : 1.f;
     for (int i = 0; i < 8; ++i) {
         const Plane plane = i < PlaneCount ? planes[i] : Plane{};

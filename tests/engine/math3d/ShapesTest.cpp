@@ -1,4 +1,5 @@
 #include "engine/math3d/BoxSphere.h"
+#include "engine/math3d/CameraMatrices.h"
 #include "engine/math3d/GeoObject.h"
 #include "engine/math3d/RayTests.h"
 #include "engine/math3d/ViewFrustum.h"
@@ -93,6 +94,26 @@ TEST(ViewFrustum, ThePreciseTestFindsBoxesBesideTheFrustum) {
     EXPECT_FALSE(frustum.CullBox(center, half, false));
     EXPECT_TRUE(frustum.CullBox(center, half, true));
     EXPECT_FALSE(frustum.CullBox({0, 0, 0}, half, true));
+}
+
+TEST(ViewFrustum, TheFarPlaneMayBeAnywhere) {
+    for (const auto &[near, far] : {std::pair(0.1f, 1e3f), {0.1f, 5e5f}, {0.1f, 1e8f}, {1.f, 1e12f}, {0.01f, 1e30f}}) {
+        for (const float cameraX : {0.f, 3000.f}) {
+            Matrix camera;
+            camera.MakeTranslation(cameraX, 0, 0);
+            ViewFrustum frustum;
+            frustum.Build(camera, math3d::MakePerspective(1, 1, near, far));
+            for (float z = 10; z < std::min(far, 1e14f); z *= 10) {
+                SCOPED_TRACE(testing::Message() << near << " to " << far << " from " << cameraX << ": " << z);
+                EXPECT_FALSE(frustum.TestSphere({cameraX + 0.9f * z, 0, z}, 0));
+                EXPECT_FALSE(frustum.TestSphere({cameraX, -0.9f * z, z}, 0));
+                for (const Vector3 &outside :
+                     {Vector3{1.1f, 0, 1}, {-1.1f, 0, 1}, {0, 1.1f, 1}, {0, -1.1f, 1}, {0, 0, -1}})
+                    EXPECT_TRUE(frustum.TestSphere(outside * z + Vector3{cameraX, 0, 0}, 0));
+            }
+            EXPECT_TRUE(far > 1e6f || frustum.TestSphere({cameraX, 0, far * 1.1f}, 0));
+        }
+    }
 }
 
 // As between the corners of a frustum whose far plane is a million times as far away as the near one.
