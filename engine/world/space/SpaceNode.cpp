@@ -40,7 +40,7 @@ int SpaceNode::GetLiveCount() { return g_liveNodes; }
 int SpaceNode::GetBillboardCount() { return g_billboards; }
 
 SpaceNode::SpaceNode(const ObjectName &name, Scene *scene)
-    : scene_(scene), localRadius_(kUnbounded), localBox_(kUnboundedBox), name_(name) {
+    : scene_(scene), localRadius_(kEverywhere), localBox_(kUnboundedBox), name_(name) {
     ++g_liveNodes;
 }
 

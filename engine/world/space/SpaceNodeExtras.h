@@ -10,8 +10,10 @@
 
 namespace kivo::world {
 
-// A node that has no bounds reaches this far to every side.
+// The box of a node that has no bounds reaches this far to every side.
 inline constexpr float kUnbounded = 100000;
+// Its sphere reaches everywhere, for the sun shines however far away it stands. The square is still a number.
+inline constexpr float kEverywhere = 1e18f;
 inline constexpr AABB kUnboundedBox = {.max = {kUnbounded, kUnbounded, kUnbounded},
                                        .min = {-kUnbounded, -kUnbounded, -kUnbounded},
                                        .half = {kUnbounded, kUnbounded, kUnbounded}};

@@ -181,7 +181,7 @@ void SpaceNode::SetBounding(const AABB &box, BoundsSpace space) {
         Refresh(kWorldBox);
     }
     localCenter_ = localBox_.GetCenter();
-    localRadius_ = hasBounding_ ? localBox_.half.Length() : kUnbounded;
+    localRadius_ = hasBounding_ ? localBox_.half.Length() : kEverywhere;
     if (sphere_ != SphereHandle::None) {
         scene_->GetHierarchy().MoveSphere(sphere_, GetWorldCenter(), GetWorldRadius());
     } else if (extras_ && !extras_->instanceSpheres.empty()) {

@@ -111,6 +111,16 @@ TEST_F(QueryTest, CastsFindObjectsAndInstances) {
     EXPECT_EQ(TakeFound(), "mirrored probe");
 }
 
+TEST_F(QueryTest, WhatHasNoBoundsIsSeenFromAnywhere) {
+    auto *sun = new Probe("sun");
+    Place(*scene, sun, {2e6f, 0, -3e5f});
+    sun->GetSpaceNode()->SetBounding({.valid = 0}, BoundsSpace::Local);
+    Add("near", {2e6f, 0, -3e5f});
+    ObjectQuery collect([&](ISpaceObject &object, int) { found.insert(object.GetName().c_str()); });
+    scene->FrustumCast(AddCamera().GetFrustum(), collect);
+    EXPECT_EQ(TakeFound(), "sun");
+}
+
 TEST_F(QueryTest, ItsBoundsAreThoseThatWereSet) {
     Add("added", {5, 5, 5});
     Vector3 max = {1, 1, 1}, min = max;
