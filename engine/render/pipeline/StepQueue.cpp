@@ -364,7 +364,15 @@ void StepQueue::RunEntry(size_t index) {
     }
     SceneContext &scene = entry.scene ? *entry.GetScene() : emptyScene_;
     const bool goesOn = isMainView && std::exchange(isViewOpen_, way == Way::Open);
-    RunStep(*step, {scene, *target, commands ? &*commands : nullptr, isMainView, goesOn}, runsStages);
+    const StepView view{scene, *target, commands ? &*commands : nullptr, isMainView, goesOn};
+    const bool mayGoOn = way == Way::Last && entry.part == part_;
+    RunStep(*step, view, runsStages);
+    // Who goes on in the picture wipes away what lies over the finished one alone.
+    if (mayGoOn && PostProcessPipeline::Instance().BindPicture()) {
+        step->RenderAfterPostProcess(view);
+        step->RenderLabels(view);
+        target->Apply();
+    }
 }
 
 void StepQueue::RunLate(const Entry &entry) {

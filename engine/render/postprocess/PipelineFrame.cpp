@@ -45,6 +45,12 @@ bool PostProcessPipeline::BindRedirectForced(const math3d::Color32 *background, 
     return true;
 }
 
+bool PostProcessPipeline::BindPicture() {
+    if (!IsActive() || !CanDraw()) return false;
+    const PipelineTargetDesc &redirect = *FindTarget(kRedirect);
+    return (redirect.msaaTarget ? *redirect.msaaTarget : *redirect.target).Apply();
+}
+
 bool PostProcessPipeline::ResolveRedirect() {
     const PipelineTargetDesc *redirect = sceneTarget_ ? FindTarget(kRedirect) : nullptr;
     if (!redirect || sceneTarget_ == redirect->target) return false;

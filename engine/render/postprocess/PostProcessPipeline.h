@@ -81,6 +81,9 @@ public:
     // Active or not, without multisampling, and only its colours are cleared. False while there are no targets.
     bool BindRedirectForced(const math3d::Color32 *background, bool isForPart = false);
     bool CanDraw();
+    // The view's picture once more, when the stages have read it: whoever draws on in it begins with what is there.
+    // False when there is none.
+    bool BindPicture();
     // Joins the samples of the view so far, into the textures of "Redirect" and the scene's depth. False when it has
     // only one for each pixel.
     bool ResolveRedirect();

@@ -228,6 +228,17 @@ def before_the_world(when):
     plain = yield look()
     render.render = lambda: scene.render(0, (0, 0, WIDTH / 2, HEIGHT, 0, 1))
     print "the world wipes away what was there before, %s:" % when, not differ((yield look()), plain)
+
+    # The world goes on in a whole picture, whether that is drawn at once or in its turn.
+    seen = []
+    for draw in lambda: scene.render(0, (0, 0, WIDTH, HEIGHT, 0, 1)), scene.render:
+        render.render = draw
+        bare = yield look()
+        label = world.textobject("MMMM", "", scene)
+        label.position = vector(0, 7, 0)
+        seen.append(len(differ((yield look()), bare)) > 20)
+        label.destroy()
+    print "labels of a backdrop, %s:" % when, seen
     del render.render
 
 
