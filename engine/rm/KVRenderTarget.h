@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/rm/ITargetPast.h"
 #include "engine/rm/RenderSurfaceImpl.h"
 
 #include <vector>
@@ -21,6 +22,9 @@ public:
     void Commit();
 
     RenderTargetImpl *GetImpl() const { return impl_.get(); }
+    // Borrowed, for draws that read what they are drawn into; null at first.
+    void SetPast(ITargetPast *past) { past_ = past; }
+    ITargetPast *GetPast() const { return past_; }
     const std::vector<Surface> &GetColours() const { return colours_; }
     const Surface &GetDepth() const { return depth_; }
     const Surface &GetStencil() const { return stencil_; }
@@ -31,6 +35,7 @@ private:
     std::vector<Surface> colours_;
     Surface depth_;
     Surface stencil_;
+    ITargetPast *past_ = nullptr;
     std::unique_ptr<RenderTargetImpl> impl_; // goes before the surfaces
 };
 

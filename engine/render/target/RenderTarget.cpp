@@ -85,11 +85,13 @@ void RenderTarget::ReleaseDeviceObjects() {
     colors_.clear();
     depth_.reset();
     copyTexture_.reset();
+    pastTexture_.reset();
 }
 
 // The device holds on to what is bound.
 void RenderTarget::DropDeviceTarget() {
     if (IsBound()) KivoDevice::Current()->SetRenderTarget(nullptr);
+    if (deviceTarget_) deviceTarget_->SetPast(nullptr);
     deviceTarget_.reset();
     dirty_ = true;
 }
@@ -101,6 +103,7 @@ bool RenderTarget::BuildDeviceTarget() {
     if (std::exchange(dirty_, false))
         deviceTarget_ =
             hasSurfaces ? rm::ResourceManager::Instance().CreateMultipleRenderTarget(colors_, depth_, {}) : nullptr;
+    if (deviceTarget_) deviceTarget_->SetPast(this);
     return deviceTarget_ || !hasSurfaces;
 }
 
@@ -118,7 +121,7 @@ bool RenderTarget::Apply() {
     if (device->GetRenderTarget() != deviceTarget_) device->SetRenderTarget(deviceTarget_);
     RenderTargetMgr &manager = RenderTargetMgr::Instance();
     manager.current_ = this;
-    usedThisFrame_ = true;
+    if (!std::exchange(usedThisFrame_, true)) RememberPast();
 
     const TextureSize drawn = GetDrawnSize();
     const auto [left, top, right, bottom, nearest, farthest] = ToOwnPixels(clip_);
@@ -181,6 +184,27 @@ ITexture *RenderTarget::GetCopyTexture() {
     const bool isCopied =
         copyTexture_ && KivoDevice::Current()->CopyTargetToTexture({}, copyTexture_->GetDeviceTexture());
     return isCopied ? copyTexture_.get() : nullptr;
+}
+
+// Before the frame's clear, if the last frame has asked for it.
+void RenderTarget::RememberPast() {
+    const auto *own = dynamic_cast<const TextureBase *>(GetTexture());
+    const bool isFlat = own && own->GetType() != TextureKind::Cube;
+    ownTextures_ = {};
+    if (isFlat) ownTextures_ = {own->GetDeviceTexture().get(), own->GetTopLevel().get()};
+    if (std::exchange(showsItself_, false) && pastTexture_)
+        KivoDevice::Current()->CopyTargetToTexture({}, pastTexture_->GetDeviceTexture());
+}
+
+// The first time, that is the picture so far.
+std::shared_ptr<rm::KVResource> RenderTarget::FindPast(const rm::KVResource &texture) {
+    if (&texture != ownTextures_[0] && &texture != ownTextures_[1]) return nullptr;
+    showsItself_ = true;
+    if (!pastTexture_) {
+        pastTexture_ = MakeTexture("rt_past", GetSize(), GetFormat(*colors_[0]));
+        if (pastTexture_) KivoDevice::Current()->CopyTargetToTexture({}, pastTexture_->GetDeviceTexture());
+    }
+    return pastTexture_ ? pastTexture_->GetDeviceTexture() : nullptr;
 }
 
 TexturePtr RenderTarget::MakeTexture(const char *name, TextureSize size, image::PixelFormat format) {

@@ -2,6 +2,7 @@
 
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
+#include "engine/rm/ITargetPast.h"
 
 #include <optional>
 #include <string>
@@ -21,7 +22,7 @@ int32_t ScaleLength(int32_t length, float scale);
 
 // What all kinds of targets do, as the render module sees them: bind, clear, lend and borrow depth. A kind only makes
 // its colour surfaces (TargetKinds.h).
-class RenderTarget : public IRenderTarget {
+class RenderTarget : public IRenderTarget, rm::ITargetPast {
 public:
     using Surface = std::shared_ptr<rm::KVResource>;
 
@@ -127,6 +128,8 @@ private:
     bool IsClipped() const { return clip_.width > 0 && clip_.height > 0; }
     void DropDeviceTarget();
     void ClearWith(math3d::Color32 color) const;
+    void RememberPast();
+    std::shared_ptr<rm::KVResource> FindPast(const rm::KVResource &texture) final;
 
     const std::string name_;
     const TargetId id_;
@@ -153,6 +156,10 @@ private:
     std::shared_ptr<rm::KVRenderTarget> deviceTarget_; // empty: the window's surfaces
     bool dirty_ = true;                                // the surfaces have changed since it was built
     TexturePtr copyTexture_;
+    // The picture of the frame before, for whoever shows it in the next one.
+    TexturePtr pastTexture_;
+    bool showsItself_ = false;
+    std::array<const rm::KVResource *, 2> ownTextures_ = {}; // that draws would read
 };
 
 } // namespace kivo::render

@@ -33,6 +33,7 @@ def story():
     yield depths()
     yield labels()
     yield changes()
+    yield in_its_own_picture()
     yield furnish()
     yield compare("forward")
     render.enable_defered_lighting(True)
@@ -157,6 +158,24 @@ def changes():
     del render.render
     for texture, target in cards:
         render.release_render_target(target)
+
+
+def in_its_own_picture():
+    """A monitor shows what was there a frame before, and in that itself once more."""
+    scene = studio(0xff0000ff)
+    texture, target = new_target()
+    add_square(scene, 0xff00ff00, -0.9, 20)
+    add_monitor(scene, texture).scale = vector(0.5, 0.5, 1)
+    world.set_active_scene(scene)
+    render.render = lambda: scene.render(target)
+    for frame in range(40):
+        yield
+    seen = yield look()
+    yield playing.save("own.png")
+    middle = WIDTH / 2
+    print "a monitor in its own picture:", " ".join(
+        "%06x" % seen.at(int(middle - 0.9 * WIDTH / 3 / part), HEIGHT / 2) for part in (1, 2, 4, 8))
+    del render.render
 
 
 def add_monitor(scene, texture):
