@@ -76,7 +76,11 @@ void PhyObject2D::UpdateMass() {
     if (scene_->IsStepping()) return scene_->SettleAfterStep(*this);
     body_->SetFixedRotation(bodyDef_.fixedRotation);
     b2MassData sum{0, b2Vec2_zero, 0};
+    thickness_ = kLargestShape, reach_ = 0;
     for (const Fixture &fixture : fixtures_) {
+        const ShapeSize size = GetSize(*fixture.live->GetShape());
+        thickness_ = std::min(thickness_, size.thickness);
+        reach_ = std::max(reach_, size.reach);
         b2MassData part;
         fixture.live->GetShape()->ComputeMass(&part, fixture.density);
         sum = {sum.mass + part.mass, sum.center + part.mass * part.center, sum.I + part.I};
@@ -110,6 +114,13 @@ void PhyObject2D::SetBodyType(BodyType type) {
     body_->SetType(bodyDef_.type);
     UpdateMass();
     scene_->DeliverEnds();
+}
+
+// The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
+// that a ball would pass through a flipper.
+void PhyObject2D::WatchItsSpeed(float seconds) {
+    const float speed = body_->GetLinearVelocity().Length() + std::abs(body_->GetAngularVelocity()) * reach_;
+    body_->SetBullet(speed * seconds > thickness_ / 2);
 }
 
 void PhyObject2D::BeginStep() {

@@ -28,6 +28,8 @@ public:
     void RemoveFromWorld();
     // Does what had to wait for the end of a step: its settings reach the live body, or it ends.
     void Settle();
+    // Before each step, of so many seconds.
+    void WatchItsSpeed(float seconds);
     // These two in each step of a scene with joints. False when they have thrown it out of the world, or about for
     // long.
     void BeginStep();
@@ -154,6 +156,8 @@ private:
     std::vector<Fixture> fixtures_;
     float joinedMass_ = 0; // for which its joints were made
     float inertia_ = 0;    // round the centre of mass; 0: it does not turn
+    float thickness_ = 0;  // of its thinnest fixture, from the middle
+    float reach_ = 0;      // from its origin
     Trail trail_;
 };
 

@@ -120,6 +120,7 @@ bool PhyScene2D::Step(float seconds) {
     if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
     const auto held = shared_from_this();
     const bool hasJoints = world_.GetJointCount() > 0;
+    for (const auto &[id, object] : objects_) object->WatchItsSpeed(seconds);
     if (hasJoints)
         for (const auto &[id, object] : objects_) object->BeginStep();
     isStepping_ = true;

@@ -75,6 +75,20 @@ ShapePtr MakeLine(b2Vec2 from, b2Vec2 to) {
 
 } // namespace
 
+ShapeSize GetSize(const b2Shape &shape) {
+    if (shape.GetType() == b2Shape::e_circle)
+        return {shape.m_radius, shape.m_radius + static_cast<const b2CircleShape &>(shape).m_p.Length()};
+    if (shape.GetType() != b2Shape::e_polygon) return {};
+    const auto &polygon = static_cast<const b2PolygonShape &>(shape);
+    ShapeSize size = {kLargestShape, 0};
+    for (int32 i = 0; i < polygon.m_count; ++i) {
+        const b2Vec2 corner = polygon.m_vertices[i];
+        size.thickness = std::min(size.thickness, b2Dot(polygon.m_normals[i], corner - polygon.m_centroid));
+        size.reach = std::max(size.reach, corner.Length());
+    }
+    return size;
+}
+
 ShapePtr MakeCircle(float radius, const Vector2 &centre) {
     if (!(radius >= kSmallest && radius <= kLargestShape) || !IsWithin(centre, kLargestShape)) return nullptr;
     auto circle = std::make_unique<b2CircleShape>();

@@ -15,4 +15,10 @@ ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &centre = {});
 // A wrong count of points is also told to the log.
 ShapePtr MakePolygon(std::span<const Vector2> points);
 
+// How thick it is where it is thinnest, from its middle, and how far it reaches from the origin.
+struct ShapeSize {
+    float thickness, reach;
+};
+ShapeSize GetSize(const b2Shape &shape);
+
 } // namespace kivo::physics2d

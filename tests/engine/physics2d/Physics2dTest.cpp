@@ -120,6 +120,21 @@ TEST_F(Physics2d, BodiesFallBounceAndSleep) {
     EXPECT_TRUE(log_.Has("You can not add same object to tow difference scene !"));
 }
 
+TEST_F(Physics2d, FastThingsMeetWhateverElseMoves) {
+    ASSERT_EQ(Execute("s.gravity = V(0, 0)\n"
+                      "def shoot(y, ball, speed, spin=0, **settings):\n"
+                      "    plank = put(V(0.1, 3), 10, y, 5, fixed_rotation=not spin, **settings)\n"
+                      "    shot = put(ball, 0 if speed else 8.5, y + (0 if speed else 1), 1)\n"
+                      "    shot.linear_velocity, plank.angular_velocity = V(speed, 0), spin\n"
+                      "    run(20)\n"
+                      "    return shot.position.x < 10 if speed else shot.linear_velocity != V(0, 0)\n"),
+              "");
+    ExpectResults({{"shoot(100, 0.2, 200)", "True"},
+                   {"shoot(120, V(0.2, 0.2), 500)", "True"},
+                   {"shoot(140, 0.2, 200, body_type=physics2d.KINEMATIC_BODY)", "True"},
+                   {"shoot(160, 0.1, 0, 60)", "True"}});
+}
+
 TEST_F(Physics2d, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
     ASSERT_EQ(Execute(R"(
 def rest():
