@@ -9,6 +9,13 @@ bool isBlank(char16_t code) {
            (code >= 0x2000 && code <= 0x200B && code != 0x2007);
 }
 
+bool mayEndLine(char16_t last, char16_t next) {
+    constexpr std::u16string_view kOpening = u"([{‘“〈《「『【〔〖〘〚〝（［｛｟";
+    constexpr std::u16string_view kClosing =
+        u"!),.:;?]}’”…‥‧–—、。々〉》」』】〕〗〙〛〞〟ー・！），．：；？］｝～｠｡｣､･ｰ";
+    return kOpening.find(last) == kOpening.npos && kClosing.find(next) == kClosing.npos;
+}
+
 namespace {
 
 struct Line {
@@ -29,6 +36,10 @@ bool isCjk(char16_t code) {
            std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
 }
 
+bool mayBreak(char16_t last, char16_t next) {
+    return isBlank(last) || ((isCjk(last) || isCjk(next)) && mayEndLine(last, next));
+}
+
 // Sets the pens from `begin` on, until the line is full or has taken its line feed. It takes at least one cell.
 Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
     float x = 0, inkEnd = 0;
@@ -43,8 +54,7 @@ Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
         if (index > begin) cell.pen.x += cell.kerning;
         x = cell.pen.x + cell.advance;
         if (isBlank(cell.code)) continue;
-        if (hasInk && (isBlank(cells[index - 1].code) || isCjk(cells[index - 1].code) || isCjk(cell.code)))
-            atLastBreak = {begin, index, inkEnd};
+        if (hasInk && mayBreak(cells[index - 1].code, cell.code)) atLastBreak = {begin, index, inkEnd};
         if (hasInk && x > limit) return atLastBreak.end > begin ? atLastBreak : Line{begin, index, inkEnd};
         inkEnd = x;
         hasInk = true;
