@@ -51,11 +51,12 @@ constexpr StaticModule kModules[] = {
     {"physics2d.dll", physics2d::GetModule, physics2d::InitPlugin},
 };
 
-// What holds others' objects lets go first: scripts and their modules before the worlds, all before the renderer.
+// Connections end first, for scripts hear of that. Then what holds others' objects lets go: scripts and their modules
+// before the worlds, all before the renderer.
 constexpr const char *kPrereleaseOrder[] = {
-    "ruvomini.dll", "zidaruz.dll",    "voice.dll",  "audio.dll",  "collision.dll", "detour.dll",
-    "world2d.dll",  "physics2d.dll",  "social.dll", "python.dll", "world.dll",     "terrain.dll",
-    "kvmedia.dll",  "kvruvolive.dll", "kvapp.dll",  "render.dll", "utils.dll",
+    "qel.dll",     "ruvomini.dll", "zidaruz.dll",    "voice.dll",  "audio.dll",  "collision.dll",
+    "detour.dll",  "world2d.dll",  "physics2d.dll",  "social.dll", "python.dll", "world.dll",
+    "terrain.dll", "kvmedia.dll",  "kvruvolive.dll", "kvapp.dll",  "render.dll", "utils.dll",
 };
 
 bool StartLibrary(const char *name, bool init) {

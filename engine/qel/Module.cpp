@@ -20,6 +20,8 @@ public:
         TimerQueue::Instance().ClearTimers();
         return true;
     }
+    // Scripts hear of the end of their connections, and may show that: their UI and their worlds are still there.
+    void Prerelease() override { NetworkLayer::Instance().Shutdown(); }
 };
 
 int OnFrame(int) {

@@ -1,7 +1,9 @@
 import game3d
 
+game3d.load_plugin("zidaruz.dll")
 game3d.load_plugin("qel.dll")
 import _timer
+import cc
 import network
 import render
 
@@ -31,6 +33,9 @@ def on_sum(total):
 
 def on_disconnect(reason, since_receive, since_send, peer, text):
     print "lost for", reason, peer == host, text
+    state = cc.Director.getInstance().getRunningScene().getChildByTag(1)
+    state.setString(text)
+    print "and shown:", state.getString() == text
     _timer.TimerOnce(0.02, lambda: network.reconnect("game", host, port))
 
 
@@ -48,5 +53,8 @@ def init(argument):
 
 
 def start():
+    scene = cc.Scene.create()
+    scene.addChild(cc.Label.createWithTTF("", "DejaVu Sans", 9), 0, 1)
+    cc.Director.getInstance().runWithScene(scene)
     render.logic = _timer.TimerUpdate
     network.connect("game", host, port)
