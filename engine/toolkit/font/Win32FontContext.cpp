@@ -81,10 +81,23 @@ bool Win32FontContext::SelectFont(std::shared_ptr<Win32SystemFont> font) {
     return true;
 }
 
+int Win32FontContext::FindStandIn(char16_t character) {
+    const auto [found, isNew] = standIns_.try_emplace(character, 0);
+    if (!isNew) return found->second;
+    const auto file = platform::FindFontWithCharacter(character);
+    return found->second = file ? GetFaceId({file->path, file->index}) : 0;
+}
+
 std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int levels) {
     FT_Size size = selected_ ? selected_->FindSize() : nullptr;
     if (!size) return nullptr;
-    auto glyph = faces_->Render(size->face, FT_Get_Char_Index(size->face, character), selected_->GetImitatedStyle());
+    FT_UInt index = FT_Get_Char_Index(size->face, character);
+    if (const int other = index || character < ' ' ? 0 : FindStandIn(character)) {
+        FT_Size standIn = faces_->FindSize(other, selected_->GetPixelHeight());
+        size = standIn ? standIn : selected_->FindSize();
+        index = FT_Get_Char_Index(size->face, character);
+    }
+    auto glyph = faces_->Render(size->face, index, selected_->GetImitatedStyle());
     if (!glyph) return nullptr;
     const int had = std::max(glyph->levels - 1, 1);
     glyph->levels = levels < 6 ? 5 : levels < 18 ? 17 : 65;

@@ -22,6 +22,7 @@ public:
     explicit Win32SystemFont(int faceId = 0) : faceId_(faceId) {}
 
     FT_SizeRec_ *FindSize() const;
+    int GetPixelHeight() const { return height_; }
     ImitatedStyle GetImitatedStyle() const { return imitated_; }
 
 protected:
@@ -45,7 +46,8 @@ public:
 
     bool SelectFont(std::shared_ptr<Win32SystemFont> font); // null for none; always true
     std::shared_ptr<Win32SystemFont> GetSelectedFont() const { return selected_; }
-    // Of the selected font; null without one. Coverage comes in the next of 5, 17 and 65 levels.
+    // Of the selected font, or of the most usual one that has the character; null without a font. Coverage comes in the
+    // next of 5, 17 and 65 levels.
     std::shared_ptr<FontGlyph> GetGlyph(char16_t character, int levels);
 
     std::vector<std::string> EnumFontFamilies() const;
@@ -60,9 +62,11 @@ private:
 
     int FindFace(const FontParam &param, ImitatedStyle &imitated); // 0 for none
     int GetFaceId(const FreeTypeStub &file);
+    int FindStandIn(char16_t character); // 0 for none
 
     std::shared_ptr<FreeTypeFaces> faces_;
     std::map<std::pair<std::string, int>, int> faceIds_; // by file and place in it
+    std::map<char16_t, int> standIns_;                   // by what some font has lacked
     std::shared_ptr<Win32SystemFont> selected_;
 };
 

@@ -103,6 +103,18 @@ TEST_F(Fonts, TheSystemsFontsHaveTheirOwnLevels) {
     EXPECT_NE(manager.CreateFont({.family = std::string(1 << 20, '\xC3')}), nullptr); // in no more time
 }
 
+TEST_F(Fonts, WhatAFontOfTheSystemLacksComesFromAnother) {
+    auto &context = Win32FontContext::Instance();
+    auto draw = [&](const char *family, char16_t character) {
+        context.SelectFont(context.CreateFont({.family = family, .size = 24}));
+        return context.GetGlyph(character, 65);
+    };
+    EXPECT_EQ(draw(kFamily, u'中')->pixels, draw("WenQuanYi Micro Hei", u'中')->pixels);
+    EXPECT_NE(draw(kFamily, u'中')->pixels, draw(kFamily, u'文')->pixels);
+    EXPECT_EQ(draw(kFamily, 0xFFFE)->pixels, draw(kFamily, 0xFFFF)->pixels); // that no font has
+    context.SelectFont(nullptr);
+}
+
 TEST_F(Fonts, TheDefaultFontHasChineseCharactersInEveryStyle) {
     auto &context = Win32FontContext::Instance();
     auto draw = [&](char16_t character, bool bold, bool italic) {
