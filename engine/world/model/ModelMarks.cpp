@@ -79,6 +79,7 @@ IDecalObject *Model::GetShadowRound() const {
     return FindMark<IDecalObject>(GetSpaceNode(), kShadowName, TypeId::kDecal);
 }
 
+// It lies right below the model, and not in the middle of its feet.
 void Model::AddShadowRound(std::optional<math3d::Vector2> size) {
     ISpaceNode *node = GetSpaceNode();
     if (!node) return LogError("Model::AddShadowRound failed: model has no space node!");
@@ -91,7 +92,7 @@ void Model::AddShadowRound(std::optional<math3d::Vector2> size) {
     const auto [width, depth] = size.value_or(math3d::Vector2{box.half.x + box.half.z, box.half.x + box.half.z});
     shadow->SetQuad(false);
     shadow->GetSpaceNode()->SetScale({width, 2 * box.half.y, depth});
-    shadow->GetSpaceNode()->SetPosition(box.GetCenter() - Vector3{0, 0.75f * box.half.y, 0});
+    shadow->GetSpaceNode()->SetPosition(box.GetCenter() - Vector3{0, 0.98f * box.half.y, 0});
 }
 
 // --- Shapes for debugging. They are hidden by their counts, for the model's own switch reaches its children

@@ -101,7 +101,7 @@ TEST_F(Decals, SceneFilesHaveThem) {
 
 TEST_F(Decals, AModelGetsOneRoundShadow) {
     scene->GetEnvironment().backgroundColor = kWhite;
-    Model &model = Add(ModelFile::Of(Shape::Box({0.25f, 1, 0.5f})), {0, 0.75f, 0});
+    Model &model = Add(ModelFile::Of(Shape::Box({0.25f, 1, 0.5f})), {0, 0.98f, 0});
     model.AddShadowRound({});
     EXPECT_EQ(model.GetShadowRound()->GetSpaceNode()->GetScale(), Vector3(0.75f, 2, 0.75f));
     model.GetShadowRound()->GetSpaceNode()->Release();
