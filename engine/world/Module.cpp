@@ -8,6 +8,7 @@
 #include "engine/terrain/ITerrainSystem.h"
 #include "engine/world/GroundModules.h"
 #include "engine/world/World.h"
+#include "engine/world/scene/SceneFactory.h"
 #include "engine/world/script/WorldModule.h"
 
 namespace kivo::world {
@@ -43,6 +44,13 @@ private:
     bool isStarted_ = false;
 };
 
+// The world holds the active scene, and that may lead back to the game's level: the interpreter's last collection of
+// cycles has to find nobody outside.
+int OnScriptsEnd(int) {
+    SceneFactory::Instance().SetActiveScene(nullptr);
+    return 0;
+}
+
 } // namespace
 
 IModule *GetModule() {
@@ -54,7 +62,7 @@ python::PluginEntry *InitPlugin(game::PythonApiLookup findApi) {
     const bool isStarted = static_cast<Module *>(GetModule())->IsStarted();
     if (!isStarted || !common::g_interfaces.python || !findApi("PythonApi2.1")) return nullptr;
     CreateWorldModule();
-    static python::PluginEntry entry;
+    static python::PluginEntry entry{.shutdown = OnScriptsEnd};
     return &entry;
 }
 

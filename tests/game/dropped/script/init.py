@@ -161,3 +161,11 @@ def story():
         yield drop()
     print "Tied in many ways:", count > 100
     print "Left: %s." % ", ".join(sorted(left))
+
+    # The game ends within a level, which leads back to itself.
+    import world
+    scene = world.scene()
+    hero = own(world.model, "yard/crate.gim", scene)
+    hero.level = Level("the last", scene)
+    world.set_active_scene(scene)
+    yield
