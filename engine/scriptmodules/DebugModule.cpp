@@ -60,6 +60,16 @@ const char *GetEncoding(const LogOutput &) { return "UTF-8"; }
 
 void IgnoreArguments(LogOutput &, Arguments) {}
 
+// Many programs begin with `reload(sys)`, which brings back what the interpreter has noted of the module. From here on
+// that is what it has now, so that they go on printing into the log.
+void KeepForReload() {
+    char name[] = "sys";
+    PyObject *noted = _PyImport_FixupExtension(name, name);
+    if (!noted) return PyErr_Clear();
+    for (const char *own : {"argv", "meta_path", "modules", "path", "path_hooks", "path_importer_cache"})
+        if (PyDict_DelItemString(noted, own) != 0) PyErr_Clear(); // a reload leaves these as scripts have them
+}
+
 constexpr Methods<LogOutput> kOutputMethods = {
     Method<Write>("write", "write(s)"),
     Method<WriteLines>("writelines", "writelines(sequence)"),
@@ -130,6 +140,7 @@ void CreateDebugModule() {
                                 .isSubclassable = false});
     standardOutput = Instance<LogOutput>::Make({});
     for (const char *name : {"stdout", "stderr"}) PySys_SetObject(const_cast<char *>(name), standardOutput.Get());
+    KeepForReload();
 }
 
 void EndScriptOutput() {

@@ -42,6 +42,15 @@ TEST_F(DebugModule, PrintsWholeLines) {
     EXPECT_EQ(Execute("sys.stdout.softspace = 'x'"), "TypeError: an int is required!");
 }
 
+// Many programs of old begin so.
+TEST_F(DebugModule, PrintsOnAfterAReloadOfSys) {
+    EXPECT_EQ(Execute("sys.path = list(sys.path)\nown = sys.path\nreload(sys)\nassert sys.path is own\n"
+                      "sys.setdefaultencoding('utf-8')\nprint 'heard'\nprint >> sys.stderr, 'this, too'"),
+              "");
+    EXPECT_THAT(Lines(), ElementsAre("40 heard", "40 this, too"));
+    EXPECT_EQ(Execute("sys.setdefaultencoding('ascii')"), "");
+}
+
 TEST_F(DebugModule, WithoutADebugger) {
     ExpectResults({
         {"C_debug.process_command(), C_debug.wait_command(), C_debug.tell('lost')", "('e', None, None)"},
