@@ -50,7 +50,8 @@ void UpdateWindows() {
 
 } // namespace
 
-Win32App::Win32App(std::string_view commandLine) : Implements(commandLine) {
+Win32App::Win32App(std::string_view commandLine)
+    : Implements(commandLine), folder_(framework::GetCurrentDir().ToString()) {
     countryCode_ = platform::CountryDiallingCode();
     appName_ = framework::GetExecutablePath().GetFileName();
 }
@@ -134,7 +135,7 @@ bool Win32App::GetClipboardText(std::string &text) {
 }
 
 bool Win32App::Restart() {
-    if (!platform::StartChild({framework::GetExecutablePath().ToString(), "--Restart"}).id) return false;
+    if (!platform::StartChild({framework::GetExecutablePath().ToString(), "--Restart"}, folder_).id) return false;
     Quit();
     return true;
 }

@@ -28,6 +28,9 @@ public:
 protected:
     // Runs a frame of every window that updates whenever no message waits; without windows it sleeps until one comes.
     int RunMessageLoop() override;
+
+private:
+    const std::string folder_; // where the program has begun: scripts may go elsewhere
 };
 
 } // namespace kivo::toolkit
