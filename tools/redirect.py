@@ -1,5 +1,6 @@
 """Imports a game's packed scripts. `pack-scripts` puts this into their archive, and the client runs it before it imports
 anything."""
+import imp
 import marshal
 import sys
 
@@ -13,12 +14,30 @@ class Loader(object):
         self.file, self.folders = file, folders
 
     def load_module(self, name):
-        return package.new_module(name, marshal.loads(package.get_file(self.file, "")), self.folders)
+        sys.modules.setdefault(name, imp.new_module(name)).__loader__ = self
+        return package.new_module(name, self.get_code(name), self.folders)
+
+    # What pkgutil and runpy ask for.
+    def get_code(self, name):
+        return marshal.loads(package.get_file(self.file, ""))
+
+    def get_filename(self, name):
+        return self.get_code(name).co_filename
+
+    def get_data(self, path):  # of a file that is shipped beside the archive
+        with open(path, "rb") as file:
+            return file.read()
+
+    def is_package(self, name):
+        return self.folders is not None
 
 
 class Importer(object):
+    def __init__(self, folders=FOLDERS):
+        self.folders = folders
+
     def find_module(self, name, folders=None):
-        for folder in folders or FOLDERS:
+        for folder in folders or self.folders:
             path = folder + name.rpartition(".")[2]
             if package.find_file(path + "/__init__.kvs", ""):
                 return Loader(path + "/__init__.kvs", [path + "/"])
@@ -26,4 +45,11 @@ class Importer(object):
                 return Loader(path + ".kvs", None)
 
 
+def get_importer(folder):
+    if not package.find_file(folder + "__init__.kvs", ""):
+        raise ImportError
+    return Importer([folder])
+
+
 sys.meta_path.append(Importer())
+sys.path_hooks.append(get_importer)

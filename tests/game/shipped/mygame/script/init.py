@@ -1,4 +1,6 @@
 import os
+import pkgutil
+import runpy
 import time
 
 import rules
@@ -13,6 +15,7 @@ def init(argument):
 def start():
     import game3d
     tell("version", updating.get_version(), "price", rules.PRICE, "in", rules.__file__)
+    tell("story", pkgutil.get_data("story", "words.txt").strip(), runpy.run_module("story.chapter")["NUMBER"])
     if os.path.exists("downloads"):
         load_single_files()
         os.rename("downloads", "done")
