@@ -67,6 +67,9 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     std::string program = scriptRoot + std::string("/init.py");
     char *arguments[] = {program.data()};
     PySys_SetArgvEx(1, arguments, 0);
+    // The interpreter would name some `python` of the player's, which runs other scripts than this one.
+    char executable[] = "executable";
+    PySys_SetObject(executable, Ref::Take(PyString_FromString("")).Get());
     thread_ = PyThreadState_Get();
     g_hostHooks.exit = [](int code) {
         if (IsForkedCopy()) EndForkedCopy(code);

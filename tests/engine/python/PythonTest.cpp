@@ -257,6 +257,7 @@ TEST_F(PythonTest, SearchPathAndStandardLibrary) {
               "");
     EXPECT_EQ(Evaluate("[os.path.relpath(folder, '" KIVO_TEST_GAME "') for folder in init.path]"),
               "['script', 'script/lib', 'script/engine', 'script/engine/common']");
+    EXPECT_EQ(Evaluate("init.sys.executable"), "''"); // whatever `python` the machine has, it is not this one
     // Clock and time run side by side also while nothing is computed.
     EXPECT_EQ(Execute("outside, begin = time.time(), time.clock()\ntime.sleep(0.05)\n"
                       "passed = time.clock() - begin\noutside = time.time() - outside"),
