@@ -1,6 +1,7 @@
 #include "engine/python/GameModules.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/framework/Path.h"
 #include "engine/game/IFileSystem.h"
 #include "engine/python/Python.h"
 #include "engine/script/Errors.h"
@@ -37,6 +38,14 @@ bool GameModules::SetSource(const std::string &scriptRoot) {
     PyObject *old = PySys_GetObject(const_cast<char *>("path")); // the list stays the one that others may hold
     if (old && PyList_Check(old)) PyList_SetSlice(old, 0, PyList_GET_SIZE(old), path.Get());
     return hasRedirect;
+}
+
+void GameModules::OnEngineModule(const std::string &scriptRoot, const std::string &name) {
+    if (!engineModules_.insert(name).second) return;
+    const std::string script = scriptRoot + '/' + name;
+    for (const std::string &file : {script + ".py", script + "/__init__.py"})
+        if (sys::FileExists(file))
+            common::LogWarning("%s needs another name: \"%s\" is a module of the engine", file.c_str(), name.c_str());
 }
 
 bool GameModules::ImportInit() {

@@ -83,6 +83,8 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
         if (g_interfaces.game) g_interfaces.game->EndScriptCall();
     };
     g_hostHooks.mainThread = thread_;
+    scriptRoot_ = scriptRoot;
+    g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnEngineModule(Instance().scriptRoot_, name); };
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     FollowThreads();

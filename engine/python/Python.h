@@ -6,6 +6,7 @@
 
 #include <cstdarg>
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace kivo {
@@ -87,6 +88,7 @@ private:
     bool isStarted_ = false;
     bool hasThreads_ = false;
 
+    std::string scriptRoot_;
     PyThreadState *thread_ = nullptr; // the one that started the interpreter
 
     GameModules modules_;

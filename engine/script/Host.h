@@ -15,6 +15,8 @@ struct HostHooks {
     PyThreadState *mainThread = nullptr;
     // A copy of the type that lasts as long as the process.
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
+    // A module of the engine begins, or goes on.
+    void (*addModule)(const char *name) = nullptr;
 };
 inline HostHooks g_hostHooks;
 

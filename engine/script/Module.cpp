@@ -1,5 +1,6 @@
 #include "engine/script/Module.h"
 
+#include "engine/script/Host.h"
 #include "engine/script/KeptTable.h"
 
 #include <cstring>
@@ -7,6 +8,7 @@
 namespace kivo::python {
 
 PyObject *CreateModule(const ModuleSpec &spec) {
+    if (g_hostHooks.addModule) g_hostHooks.addModule(spec.name);
     PyMethodDef *functions = detail::KeepTable(spec.functions);
     PyObject *module = Py_InitModule4(spec.name, functions, ToGbk(spec.doc), nullptr, PYTHON_API_VERSION);
     return module && AddConstants(module, spec.constants) ? module : nullptr;

@@ -1,9 +1,13 @@
 #include "engine/common/memory/Held.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/script/Errors.h"
+#include "engine/script/Module.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/ScriptCall.h"
 #include "tests/engine/python/Host.h"
+
+#include <filesystem>
+#include <fstream>
 
 using namespace kivo;
 using namespace kivo::tests;
@@ -263,6 +267,16 @@ TEST_F(PythonTest, SearchPathAndStandardLibrary) {
                       "passed = time.clock() - begin\noutside = time.time() - outside"),
               "");
     EXPECT_EQ(Evaluate("0.04 < passed < outside + 0.01"), "True");
+}
+
+TEST_F(PythonTest, AScriptThatAnEnginesModuleHidesIsToldOnce) {
+    const char *const file = KIVO_TEST_GAME "/script/harbour.py";
+    std::ofstream(file) << "ships = 3\n";
+    for (const char *name : {"harbour", "quay", "harbour"}) ASSERT_TRUE(python::CreateModule({.name = name}));
+    std::filesystem::remove(file);
+    std::vector<std::string> warnings;
+    for (const auto &line : log.Lines()) warnings.push_back(line.text);
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr("script/harbour.py needs another name")));
 }
 
 TEST_F(PythonTest, DebugInput) {
