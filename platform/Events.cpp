@@ -173,7 +173,10 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
 }
 
 void PostEvent(const SDL_Event &event) {
-    if (event.type == SDL_QUIT) return PostQuitMessage(0);
+    if (event.type == SDL_QUIT) {
+        detail::TakeEnd();
+        return PostQuitMessage(0);
+    }
     if (dialog::Dialog::Offer(event)) return;
     WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
     if (!record) {

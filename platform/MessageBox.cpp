@@ -1,11 +1,13 @@
 #include "platform/MessageBox.h"
 
 #include "platform/Debug.h"
+#include "platform/Process.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
 
 #include <atomic>
+#include <chrono>
 #include <csignal>
 #include <new>
 #include <pthread.h>
@@ -39,13 +41,36 @@ void OnFork() {
 using SignalHandler = void (*)(int);
 SignalHandler s_onTerminate, s_onInterrupt; // SDL's
 
+// Whoever has started the program may pass on what the terminal has told it already: that is not told again.
+using Clock = std::chrono::steady_clock;
+constexpr Clock::duration kPatience = std::chrono::seconds(1);
+enum class Telling { Never, Once, Again, Taken };
+std::atomic<Telling> s_telling = Telling::Never;
+std::atomic<Clock::time_point> s_lastTold;
+std::atomic<void (*)()> s_interrupt;
+
+void FollowTelling() {
+    const Clock::time_point now = Clock::now();
+    if (s_telling == Telling::Taken || (s_telling != Telling::Never && now - s_lastTold.load() < kPatience)) return;
+    s_lastTold = now;
+    if (s_telling == Telling::Again) EndProcess(0);
+    if (s_telling == Telling::Never) {
+        s_telling = Telling::Once;
+    } else if (const auto interrupt = s_interrupt.load()) {
+        s_telling = Telling::Again;
+        interrupt();
+    }
+}
+
 void OnToldToEnd(int number) {
+    FollowTelling();
     s_box.isToldToEnd = true;
     if (const pid_t box = s_box.process) kill(box, SIGKILL);
     if (number == SIGINT)
         s_onInterrupt(SIGINT);
     else
-        s_onTerminate(SIGTERM); // the only other one that SDL takes for an end
+        s_onTerminate(SIGTERM);       // the only other one that SDL takes for an end
+    std::signal(number, OnToldToEnd); // SDL's puts itself in its place
 }
 
 struct ButtonSet {
@@ -105,6 +130,11 @@ void detail::CloseMessageBoxesWhenTold() {
     // The terminal that has started the program is closed. SDL does not hear that; nohup wants it ignored.
     if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
 }
+
+void detail::TakeEnd() { s_telling = Telling::Taken; }
+
+void InterruptWhenToldAgain(void (*interrupt)()) { s_interrupt = interrupt; }
+bool HasHeardOfEnd() { return s_telling == Telling::Taken; }
 
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,
                                 MessageBoxButtons buttons) {

@@ -45,6 +45,12 @@ void EndProcessAfter(unsigned seconds);
 // For a last wait in which nobody takes messages.
 void EndProcessWhenTold();
 
+// A program that takes no messages does not hear that it is told to end: whatever holds it up is interrupted by this
+// function, in the signal's handler, when it is told once more after a second or later; and the next time it ends at
+// once.
+void InterruptWhenToldAgain(void (*interrupt)());
+bool HasHeardOfEnd(); // it takes messages again, and that was one of them
+
 // What happens around each fork of this process from now on, on the thread that forks; any may be null. A copy has no
 // other thread, and waits for ever for a lock that one of them held. Nor can it leave one that its own thread held: the
 // system knows that by another id there.

@@ -108,5 +108,7 @@ void BorrowCursor(bool borrow);
 // A message box that is open when the process is told to end closes unanswered, and none opens after that. Follows the
 // start of SDL, whose handler the signals still reach.
 void CloseMessageBoxesWhenTold();
+// The messages go on, and this is among them.
+void TakeEnd();
 
 } // namespace platform::detail

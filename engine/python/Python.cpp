@@ -24,6 +24,7 @@
 #include "engine/utils/profiling/IMemMonitor.h"
 #include "engine/utils/profiling/IPerfSystem.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "platform/Process.h"
 
 #include <cinttypes>
 #include <pydebug.h>
@@ -56,6 +57,13 @@ void Python::SetUpInterpreter(bool useThreads) {
     Py_Initialize();
 }
 
+// For a script that never returns: the traceback tells where it was, and the game ends as ever.
+static int RaiseInterrupt(void *) {
+    if (platform::HasHeardOfEnd()) return 0; // it has returned meanwhile
+    PyErr_SetNone(PyExc_KeyboardInterrupt);
+    return -1;
+}
+
 bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     const utils::XmlDoc *config = GetConfig();
     const utils::XmlDoc settings = config ? config->FindChild("python") : utils::XmlDoc();
@@ -82,6 +90,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
         if (IsForkedCopy()) EndForkedCopy(CheckScriptError());
         if (g_interfaces.game) g_interfaces.game->EndScriptCall();
     };
+    platform::InterruptWhenToldAgain([] { Py_AddPendingCall(RaiseInterrupt, nullptr); });
     g_hostHooks.mainThread = thread_;
     scriptRoot_ = scriptRoot;
     g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnEngineModule(Instance().scriptRoot_, name); };

@@ -1,0 +1,2 @@
+def on_exit():
+    print "ended as ever"
