@@ -72,8 +72,8 @@ constexpr Methods<Sound> kSoundMethods = {
     Method<Tell<&ISound::PlaySound>>("play", "play(): from the start"),
     Method<Tell<&ISound::Stop>>("stop", "stop()"),
     Method<SetPosition>("set_pos", "set_pos(pos): of a 3D sound"),
-    Method<InitFromRaw>("init_from_raw",
-                        "init_from_raw(raw_stream, length, sample_rate, channel_count) -> bool: signed 16-bit samples"),
+    Method<InitFromRaw>("init_from_raw", "init_from_raw(raw_stream, length, sample_rate, channel_count) -> bool: "
+                                         "signed 16-bit samples; the length counts bytes"),
 };
 constexpr Attributes<Sound> kSoundAttributes = {
     Property<Ask<&ISound::GetFrequency, 0.0f>, Tell<&ISound::SetFrequency, float>>("frequency"),
