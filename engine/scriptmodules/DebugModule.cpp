@@ -58,6 +58,30 @@ void Flush(const LogOutput &) {} // a line that has only begun waits for its end
 bool IsTerminal(const LogOutput &) { return false; }
 const char *GetEncoding(const LogOutput &) { return "UTF-8"; }
 
+// raw_input(question) and input(question). What has begun would show only behind the answer.
+PyObject *Ask(PyObject *original, PyObject *question) {
+    char name[] = "stdout";
+    const Ref out = Ref::Share(PySys_GetObject(name));
+    if (!Instance<LogOutput>::Check(out.Get()) || PyTuple_GET_SIZE(question) > 1)
+        return PyObject_CallObject(original, question);
+    if (PyFile_SoftSpace(out.Get(), 0) && PyFile_WriteString(" ", out.Get()) != 0) return nullptr;
+    for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(question); ++i)
+        if (PyFile_WriteObject(PyTuple_GET_ITEM(question, i), out.Get(), Py_PRINT_RAW) != 0) return nullptr;
+    Instance<LogOutput>::Of(out.Get()).EndLine();
+    return PyObject_CallObject(original, nullptr);
+}
+
+void ShowQuestions() {
+    static PyMethodDef functions[] = {{"raw_input", Ask, METH_VARARGS}, {"input", Ask, METH_VARARGS}};
+    const Ref builtins = Ref::Take(PyImport_ImportModule("__builtin__"));
+    for (PyMethodDef &function : functions) {
+        const Ref original = Ref::Take(PyObject_GetAttrString(builtins.Get(), function.ml_name));
+        function.ml_doc = original ? reinterpret_cast<PyCFunctionObject *>(original.Get())->m_ml->ml_doc : nullptr;
+        const Ref asking = Ref::Take(original ? PyCFunction_New(&function, original.Get()) : nullptr);
+        if (!asking || PyObject_SetAttrString(builtins.Get(), function.ml_name, asking.Get()) != 0) PyErr_Clear();
+    }
+}
+
 void IgnoreArguments(LogOutput &, Arguments) {}
 
 // Many programs begin with `reload(sys)`, which brings back what the interpreter has noted of the module. From here on
@@ -141,6 +165,7 @@ void CreateDebugModule() {
     standardOutput = Instance<LogOutput>::Make({});
     for (const char *name : {"stdout", "stderr"}) PySys_SetObject(const_cast<char *>(name), standardOutput.Get());
     KeepForReload();
+    ShowQuestions();
 }
 
 void EndScriptOutput() {

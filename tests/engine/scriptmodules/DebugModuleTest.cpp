@@ -51,6 +51,18 @@ TEST_F(DebugModule, PrintsOnAfterAReloadOfSys) {
     EXPECT_EQ(Execute("sys.setdefaultencoding('ascii')"), "");
 }
 
+TEST_F(DebugModule, AQuestionShowsBeforeItsAnswer) {
+    EXPECT_EQ(
+        Execute(
+            "class Player(object):\n    def readline(self):\n        C_debug.message('types')\n        return '3\\n'\n"
+            "sys.stdin = Player()\nprint 'How many?',\nanswers = input(u'gr\\xf6\\xdfe '), raw_input()\n"
+            "print 'thanks'\nsys.stdin = sys.__stdin__"),
+        "");
+    EXPECT_THAT(Lines(), ElementsAre("40 How many? größe ", "40 types", "40 types", "40 thanks"));
+    ExpectResults(
+        {{"answers", "(3, '3')"}, {"raw_input(1, 2)", "TypeError: [raw_]input expected at most 1 arguments, got 2"}});
+}
+
 TEST_F(DebugModule, WithoutADebugger) {
     ExpectResults({
         {"C_debug.process_command(), C_debug.wait_command(), C_debug.tell('lost')", "('e', None, None)"},
