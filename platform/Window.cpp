@@ -52,6 +52,16 @@ SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const 
     return window;
 }
 
+// SDL grabs the mouse while a button is pressed, so that a drag is heard beyond the window. X then takes away the
+// fingers that are on the screen: SDL would wait for their ends for ever, and make a left button of no later one.
+int GrabMouseBesideNoFinger(void *, SDL_Event *event) {
+    static int s_fingers = 0;
+    if (event->type != SDL_FINGERDOWN && event->type != SDL_FINGERUP) return 0;
+    s_fingers = std::max(s_fingers + (event->type == SDL_FINGERDOWN ? 1 : -1), 0);
+    s_fingers ? SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0") : SDL_ResetHint(SDL_HINT_MOUSE_AUTO_CAPTURE);
+    return 0;
+}
+
 bool AnswersCreation(WindowHandle window) {
     return SendMessage(window, message::BeforeCreate) != 0 && SendMessage(window, message::Create) != -1;
 }
@@ -122,6 +132,7 @@ bool StartVideo() {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) continue;
         SDL_SetEventFilter(detail::KeepKeysFromInputMethod, nullptr);
+        SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // at once: a press may wait behind the finger
         detail::CloseMessageBoxesWhenTold();
         return true;
     }

@@ -169,6 +169,18 @@ TEST_F(DesktopTest, AFingerIsTheLeftButtonAndNothingGrabsIt) {
     touch.type = SDL_MOUSEBUTTONUP;
     SDL_PushEvent(&touch);
     EXPECT_TRUE(Hears({"up 1 0 3 4"}));
+
+    auto isGrabbedByTheMouse = [&] {
+        EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 2", {"down 4 0 10 20"}));
+        const bool isGrabbed = SDL_GetWindowFlags(SDL_GetKeyboardFocus()) & SDL_WINDOW_MOUSE_CAPTURE;
+        EXPECT_TRUE(Hears("xdotool mouseup 2", {"up 4 0 10 20"}));
+        return isGrabbed;
+    };
+    SDL_Event down{.type = SDL_FINGERDOWN}, up{.type = SDL_FINGERUP};
+    for (SDL_Event *event : {&down, &down, &up}) SDL_PushEvent(event);
+    EXPECT_FALSE(isGrabbedByTheMouse()) << "one finger is still on the screen";
+    SDL_PushEvent(&up);
+    EXPECT_TRUE(isGrabbedByTheMouse());
 }
 
 TEST_F(DesktopTest, KeysGatheredInOneLongFrameKeepTheirLocks) {
