@@ -87,7 +87,10 @@ void FontAtlas::renderLetter(char16_t code, LetterEntry &letter) {
     letter.placement = place(glyph);
     FontLetterDefinition &definition = letter.definition;
     definition = {.letteCharUTF16 = code, .validDefinition = glyph.advance != 0, .xAdvance = glyph.advance};
-    if (!letter.placement) return;
+    if (!letter.placement) {
+        if (!linesFit || glyph.width > 0) _trueType->tellTooLarge(_pageSet->getPageSize());
+        return;
+    }
 
     const int half = _letterPadding / 2, ascender = _trueType->getFontAscender();
     definition.U = float(letter.placement->x) / _scaleFactor;

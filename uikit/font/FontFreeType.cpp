@@ -1,5 +1,6 @@
 #include "uikit/font/FontFreeType.h"
 
+#include "uikit/base/Log.h"
 #include "uikit/font/FontAtlas.h"
 #include "uikit/font/FontFace.h"
 
@@ -140,6 +141,14 @@ GlyphBitmap FontFreeType::getGlyphBitmap(char16_t code, int largestSide) {
             draw(letter);
     }
     return letter.drawn && fits() ? *letter.drawn : letter.measured;
+}
+
+void FontFreeType::tellTooLarge(int pageSize) const {
+    if (_fontSize < 1) return;
+    logOnce(kLogError,
+            "cocos2d: letters of \"%s\" at a size of %d do not fit into textures of %d x %d pixels. Those with "
+            "distanceFieldEnabled fit at any size",
+            _fontName.c_str(), _fontSize, pageSize, pageSize);
 }
 
 bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {

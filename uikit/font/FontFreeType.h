@@ -64,6 +64,8 @@ public:
     // A glyph that is wider or higher than `largestSide` is only measured.
     GlyphBitmap getGlyphBitmap(char16_t code, int largestSide);
     GlyphBitmap measureGlyph(char16_t code) { return getGlyphBitmap(code, 0); }
+    // Letters that are left out since no page of this size holds them. Once for each font and size.
+    void tellTooLarge(int pageSize) const;
 
     int getFontAscender() const { return _ascender; }
     int getOutlineSize() const { return _style.outlineSize; }

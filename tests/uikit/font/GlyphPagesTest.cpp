@@ -175,6 +175,8 @@ TEST_F(GlyphPages, AnotherFontDrawsWhatThisOneLacksOnItsLineAndNothingIsDrawnToo
         for (const char16_t code : {u'W', u'.', u'中'}) EXPECT_FALSE(huge->findLetter(code)->placement) << size;
         EXPECT_EQ(huge->getTextureCount(), 1);
     }
+    EXPECT_EQ(logged("at a size of 1500 do not fit into textures of"), 1);
+    EXPECT_EQ(logged("do not fit into"), 2) << "a size of 0 has no letters";
 }
 
 TEST_F(GlyphPages, LettersAreCountedByUnitAndNeverBelowZero) {
