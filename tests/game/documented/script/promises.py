@@ -28,6 +28,15 @@ def axes(camera, **names):
     assert abs(moved_and_turned.translation.x) < 0.01
 
 
+def touch(game3d, fingers, **names):
+    assert fingers() == {}
+    for gesture in "start", "end", "direction":
+        game3d.get_gesture_property(game3d.GT_Sweep, gesture)
+    game3d.activate_gesture(game3d.GT_Taps, lambda: None)
+    game3d.set_gesture_property(game3d.GT_Taps, "max_taps", 1)
+    yield
+
+
 def pause(game3d, world, scene, **names):
     fire = world.sfx("fx/fire.sfx", scene=scene)
     for _ in range(5):
@@ -519,7 +528,7 @@ OF_PAGES = {
     "characters": (aiming,),
     "collision": (car,),
     "crash-reports": (crashes,),
-    "how-do-i": (axes, pause, profile, gun, mirror, second_scene, ways),
+    "how-do-i": (axes, touch, pause, profile, gun, mirror, second_scene, ways),
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
