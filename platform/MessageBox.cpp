@@ -2,6 +2,7 @@
 
 #include "platform/Debug.h"
 #include "platform/Process.h"
+#include "platform/Utf8.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
@@ -93,6 +94,46 @@ const char *LabelOf(MessageBoxAnswer answer) {
     return labels[static_cast<size_t>(answer)];
 }
 
+// SDL makes a box as wide and as high as its text, and the buttons then leave the screen.
+std::string FitIntoBox(std::string_view text) {
+    constexpr size_t kMostColumns = 100, kMostLines = 32;
+    constexpr char32_t kFirstWide = 0x1100; // letters of the east, which take two columns
+    std::string fitted;
+    size_t column = 0, lines = 1;
+    size_t blank = std::string::npos, columnBehindBlank = 0; // the last one in this line
+    const auto endLine = [&](size_t nextColumn) {
+        column = nextColumn;
+        blank = std::string::npos;
+        ++lines;
+    };
+    while (!text.empty()) {
+        const std::string_view before = text;
+        const char32_t character = TakeUtf8Character(text);
+        const size_t width = character >= kFirstWide ? 2 : 1;
+        if (column + width > kMostColumns && character != '\n') {
+            if (blank == std::string::npos) {
+                fitted += '\n';
+                endLine(0);
+            } else {
+                fitted[blank] = '\n';
+                endLine(column - columnBehindBlank);
+            }
+        }
+        if (lines > kMostLines) return fitted.substr(0, fitted.rfind('\n')) + "\n...";
+        fitted += before.substr(0, before.size() - text.size());
+        if (character == '\n') {
+            endLine(0);
+            continue;
+        }
+        column += width;
+        if (character == ' ') {
+            blank = fitted.size() - 1;
+            columnBehindBlank = column;
+        }
+    }
+    return fitted;
+}
+
 // -1 when no box could be shown or it was closed without an answer.
 int AskUser(SDL_Window *owner, const std::string &text, const std::string &caption, const ButtonSet &set) {
     std::vector<SDL_MessageBoxButtonData> buttons;
@@ -101,10 +142,11 @@ int AskUser(SDL_Window *owner, const std::string &text, const std::string &capti
         if (answer == set.leave) flags |= SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT;
         buttons.push_back({flags, static_cast<int>(answer), LabelOf(answer)});
     }
+    const std::string fitted = FitIntoBox(text);
     SDL_MessageBoxData box{SDL_MESSAGEBOX_ERROR | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
                            owner,
                            caption.c_str(),
-                           text.c_str(),
+                           fitted.c_str(),
                            static_cast<int>(buttons.size()),
                            buttons.data(),
                            nullptr};

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <cstdio>
 #include <memory>
 #include <thread>
 #include <unistd.h>
@@ -225,6 +226,25 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
 
 TEST_F(DesktopTest, AScreenThatDoesNotTellItsSizeHas96DotsAnInch) {
     EXPECT_EQ(platform::GetWindowDpi(handle_), (platform::Size{96, 96}));
+}
+
+TEST_F(DesktopTest, KeepsAMessageBoxOnTheScreenWhateverItSays) {
+    std::string sentence, lines;
+    for (int i = 0; i < 300; ++i) sentence += "word ";
+    for (int i = 0; i < 100; ++i) lines += "line\n";
+    const std::string path(600, 'x');
+    std::string chinese;
+    for (int i = 0; i < 400; ++i) chinese += "没";
+    for (const std::string &text : {sentence, lines, path, chinese}) {
+        const std::string user =
+            "(for try in $(seq 300); do sleep 0.1; [ \"$(xdotool getwindowfocus getwindowname)\" = Long ] && break; "
+            "done; eval $(xdotool getwindowfocus getwindowgeometry --shell); "
+            "test $((X + WIDTH)) -le 1024 -a $((Y + HEIGHT)) -le 768 && touch box_fits; xdotool key Return) &";
+        std::remove("box_fits");
+        EXPECT_EQ(std::system(user.c_str()), 0);
+        window_.ShowMessageBox({.text = text, .caption = "Long"});
+        EXPECT_EQ(std::remove("box_fits"), 0) << text.substr(0, 20);
+    }
 }
 
 TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
