@@ -201,10 +201,21 @@ void Client2::CenterWindow() {
     window_->SetSize(settings.clientWidth, settings.clientHeight);
 }
 
-// A full screen has the desktop's own resolution. The game hears of it as of any other new size.
+void Client2::FollowWindow(int width, int height) {
+    game::RenderSettings settings = game_->GetRenderSettings();
+    settings.clientWidth = width;
+    settings.clientHeight = height;
+    game_->SetResolution(settings);
+}
+
+// A full screen has the desktop's own resolution, whatever was asked for, and one that is there already tells no new
+// size.
 bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
-    return platform::SetFullScreen(window_->GetNativeHandle(), isFullScreen) &&
-           (isFullScreen || window_->SetSize(width, height));
+    if (!platform::SetFullScreen(window_->GetNativeHandle(), isFullScreen)) return false;
+    if (!isFullScreen) return window_->SetSize(width, height);
+    const platform::Size screen = platform::GetClientSize(window_->GetNativeHandle());
+    if (screen != platform::Size{width, height}) FollowWindow(screen.width, screen.height);
+    return true;
 }
 
 } // namespace kivo::client

@@ -23,6 +23,8 @@ public:
 
     game::CppGame *GetGame() const { return game_; } // null until Create
     void CenterWindow();
+    // Draws in the size that the window has got, whoever has chosen it.
+    void FollowWindow(int width, int height);
 
 private:
     Client2();

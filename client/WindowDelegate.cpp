@@ -11,13 +11,9 @@ void WindowDelegate::OnUpdate(toolkit::KivoWindow &) {
 }
 
 void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height) {
-    game::CppGame &game = *client_.GetGame();
-    game::RenderSettings settings = game.GetRenderSettings();
-    settings.clientWidth = width;
-    settings.clientHeight = height;
-    game.SetResolution(settings);
+    client_.FollowWindow(width, height);
     common::LogPrint(common::LogLevel::Info, "OnWindowResize - %u, %u", width, height);
-    game.OnWindowResize(width, height);
+    client_.GetGame()->OnWindowResize(width, height);
 }
 
 void WindowDelegate::OnWindowMessage(toolkit::KivoWindow &window, int id, const std::shared_ptr<void> &payload) {

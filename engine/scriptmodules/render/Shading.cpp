@@ -22,26 +22,24 @@ void EnableDeferredLighting(bool enable) {
     if (world::IScene *scene = world ? world->GetActiveScene() : nullptr) scene->RefreshLights();
 }
 
-// OpenGL's back buffer is the window: one of another size would show only a corner of the mode. On Direct3D the mouse
-// would miss what it points at.
-void FitWindowTo(const render::DeviceMode &mode) {
-    game::IGame &game = Service<game::IGame>::Get();
-    game::RenderSettings window = game.GetRenderSettings();
-    if (window.clientWidth == mode.width && window.clientHeight == mode.height) return;
-    window.clientWidth = mode.width;
-    window.clientHeight = mode.height;
-    // As the mode has them, so that the device is not reset once more.
-    window.multiSample = mode.multiSample;
-    window.verticalSync = mode.verticalSync;
-    game.SetResolution(window);
-}
-
+// The window first, so that the UI and the scripts find the new size when they hear of the device's reset. The picture
+// has the size that the window has got: a full screen keeps the desktop's.
 int SetRenderMode(int width, int height, int depth, bool isWindowed, Opt<int> samples) {
-    const render::DeviceMode mode{width, height, depth, isWindowed, samples};
+    render::DeviceMode mode{width, height, depth, isWindowed, samples};
     ID3DDevice &service = Service<ID3DDevice>::Get();
     service.CheckDevice();
     if (!service.CheckMode(mode)) return -1;
-    FitWindowTo(mode); // first, so that the UI and the scripts find the new size when they hear of the device's reset
+    game::IGame &game = Service<game::IGame>::Get();
+    game::RenderSettings window = game.GetRenderSettings();
+    window.clientWidth = width;
+    window.clientHeight = height;
+    window.windowed = isWindowed;
+    // As the mode has them, so that the device is not reset once more.
+    window.multiSample = mode.multiSample;
+    window.verticalSync = mode.verticalSync;
+    if (!game.SetResolution(window)) return -1;
+    mode.width = game.GetRenderSettings().clientWidth;
+    mode.height = game.GetRenderSettings().clientHeight;
     return Renderer().SetRenderMode(mode);
 }
 

@@ -22,7 +22,7 @@ def start():
     print "plug-ins load:", set(game3d.load_plugin(name + ".dll") for name in PLUGINS)
     show("game3d.load_plugin('render.dll')")
     game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
-    steps = started, sized, full_screen, windowed, desktop, dialogs, measured, game3d.exit
+    steps = started, sized, full_screen, windowed, by_render, back, desktop, dialogs, measured, game3d.exit
     render.logic = Steps(10, *steps)
 
 
@@ -50,6 +50,8 @@ def sized():
 
 def full_screen():
     show("game3d.get_window_size()[3]")
+    # It keeps the desktop's resolution, whatever is asked for next.
+    show("game3d.set_window_size(800, 600, 32, game3d.WINDOW_TYPE_FULLSCREEN), game3d.get_window_size()[:2]")
     show("game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL)")
 
 
@@ -59,6 +61,14 @@ def windowed():
     game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL, 4)
     show("game3d.get_window_size()[4] == (0 if game3d.get_render_device() else 4)")
     game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL)
+
+
+def by_render():
+    print "by render:", render.set_render_mode(640, 480, 32, False), game3d.get_window_size()[:4]
+
+
+def back():
+    print "by render:", render.set_render_mode(640, 480, 32, True), game3d.get_window_size()[:4]
 
 
 def desktop():
