@@ -66,12 +66,16 @@ void PostText(WindowHandle window, const char *utf8) {
 
 // --- mouse
 
-void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
-    bool down = event.type == SDL_MOUSEBUTTONDOWN;
-    uint32_t mask = SDL_BUTTON(event.button);
+uint32_t s_pressed = 0; // of the mouse itself: a finger is a left button, too
+// What was let go while the window was away, as minimised. X tells that to nobody, so SDL takes it for pressed still,
+// and keeps the next press to itself.
+uint32_t s_letGoUnheard = 0;
+
+void PostButton(int button, bool down, WindowHandle window, Point at) {
+    const uint32_t mask = SDL_BUTTON(button);
     s_buttons = down ? s_buttons | mask : s_buttons & ~mask;
     uint32_t pressed = 0;
-    switch (event.button) {
+    switch (button) {
     case SDL_BUTTON_LEFT:
         pressed = message::LeftButtonDown;
         break;
@@ -84,7 +88,39 @@ void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
     default:
         return;
     }
-    PostMessage(window, down ? pressed : pressed + 1, HeldBits(), PackWords(event.x, event.y));
+    PostMessage(window, down ? pressed : pressed + 1, HeldBits(), PackWords(at.x, at.y));
+}
+
+// The window is back.
+void NoteButtonsLetGo(WindowHandle window) {
+    if (!s_pressed) return;
+    const uint32_t held = SDL_GetGlobalMouseState(nullptr, nullptr);
+    SDL_PumpEvents(); // a release that is on its way counts as heard
+    Point at;
+    const uint32_t letGo = s_pressed & SDL_GetMouseState(&at.x, &at.y) & ~held;
+    s_pressed &= ~letGo;
+    s_letGoUnheard |= letGo;
+    for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_RIGHT; ++button)
+        if (letGo & SDL_BUTTON(button)) PostButton(button, false, window, at);
+}
+
+// The press that SDL has kept to itself, as soon as anything shows it.
+void NoteKeptPress(uint32_t held, WindowHandle window, Point at) {
+    const uint32_t kept = std::exchange(s_letGoUnheard, s_letGoUnheard & ~held) & held;
+    s_pressed |= kept;
+    for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_RIGHT; ++button)
+        if (kept & SDL_BUTTON(button)) PostButton(button, true, window, at);
+}
+
+void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
+    const bool down = event.type == SDL_MOUSEBUTTONDOWN;
+    const uint32_t mask = SDL_BUTTON(event.button);
+    const Point at{event.x, event.y};
+    if (event.which != SDL_TOUCH_MOUSEID) {
+        if (!down) NoteKeptPress(mask, window, at);
+        s_pressed = down ? s_pressed | mask : s_pressed & ~mask;
+    }
+    PostButton(event.button, down, window, at);
 }
 
 void PostWheel(const SDL_MouseWheelEvent &event, const WindowRecord &record) {
@@ -155,6 +191,7 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
         TellPosition(record);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
+        NoteButtonsLetGo(record.handle);
         PostMessage(record.handle, message::Activate, 1);
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
@@ -199,7 +236,9 @@ void PostEvent(const SDL_Event &event) {
         FollowComposition(event.edit);
         break;
     case SDL_MOUSEMOTION:
-        s_buttons = event.motion.state;
+        if (s_letGoUnheard)
+            NoteKeptPress(SDL_GetGlobalMouseState(nullptr, nullptr), record->handle, {event.motion.x, event.motion.y});
+        s_buttons = event.motion.state & ~s_letGoUnheard;
         PostMessage(record->handle, message::MouseMove, HeldBits(), PackWords(event.motion.x, event.motion.y));
         break;
     case SDL_MOUSEBUTTONDOWN:

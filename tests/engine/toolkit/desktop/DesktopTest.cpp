@@ -206,6 +206,17 @@ TEST_F(DesktopTest, HearsTheMouse) {
     EXPECT_TRUE(Hears("xdotool click 4 click 5", {"wheel 0 20 25 120", "wheel 0 20 25 -120"}));
 }
 
+// X tells nobody of a button that is let go while its window is away, and SDL then keeps the next press to itself.
+TEST_F(DesktopTest, HearsAButtonThatWasLetGoWhileTheWindowWasAway) {
+    const std::string window = "xdotool search --name Game ";
+    EXPECT_TRUE(Hears("xdotool mousemove 210 170 mousedown 1", {"down 1 0 10 20"}));
+    EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
+    ASSERT_EQ(std::system("xdotool mouseup 1"), 0);
+    EXPECT_TRUE(Hears(window + "windowactivate", {"up 1 0 10 20", "activated"}));
+    EXPECT_TRUE(Hears("xdotool mousemove 220 170 click 1 click 1", {"down 1 0 20 20", "up 1 0 20 20"}));
+    EXPECT_TRUE(Hears("xdotool click 1", {"down 1 0 20 20", "up 1 0 20 20"}));
+}
+
 TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_EQ(platform::GetClientRect(handle_), (platform::Rect{200, 150, 600, 450})) << "the frame lies around it";
