@@ -135,9 +135,10 @@ bool Win32App::GetClipboardText(std::string &text) {
 }
 
 bool Win32App::Restart() {
-    if (!platform::StartChild({framework::GetExecutablePath().ToString(), "--Restart"}, folder_).id) return false;
-    Quit();
-    return true;
+    if (isRestarted_) return true;
+    isRestarted_ = platform::StartChild({framework::GetExecutablePath().ToString(), "--Restart"}, folder_).id != 0;
+    if (isRestarted_) Quit();
+    return isRestarted_;
 }
 
 int Win32App::SaveImageToAlbum(const char *path) {

@@ -31,6 +31,7 @@ protected:
 
 private:
     const std::string folder_; // where the program has begun: scripts may go elsewhere
+    bool isRestarted_ = false; // whoever asks again before this one has ended means the same new one
 };
 
 } // namespace kivo::toolkit

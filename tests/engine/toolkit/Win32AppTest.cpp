@@ -109,6 +109,10 @@ TEST(Win32App, RestartsWithNothingButTheFlag) {
     setenv("GTEST_FILTER", "Win32App.Restarted", 1);
     Win32App app("--some --thing");
     EXPECT_TRUE(app.Restart());
+    // Asked again, as by a double click, it starts no other: with such an environment nothing can be started.
+    setenv("KIVO_TEST_BALLAST", std::string(1 << 20, 'x').c_str(), 1);
+    EXPECT_TRUE(app.Restart());
+    unsetenv("KIVO_TEST_BALLAST");
     unsetenv("KIVO_TEST_REPORT");
     unsetenv("GTEST_FILTER");
     EXPECT_EQ(platform::TakeMessage(), (platform::Message{.id = platform::message::Quit}));
