@@ -89,7 +89,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<RemoveSymbolLink>("remove_symbol_link", "remove_symbol_link(symbol_path)"),
     Function<LoadPlugin>("load_plugin", "load_plugin(plugin_dll)"),
     Function<GetScriptPath>("get_script_path", "get_script_path(full = True) -> str"),
-    Function<&IGame::GetExePath>("get_exe_path", "get_exe_path() -> str"),
+    Function<&IGame::GetExePath>("get_exe_path", "get_exe_path() -> str; the folder of the client"),
     Function<&IGame::GetCurrentDir>("get_root_dir", "get_root_dir() -> str"),
     Function<GetDocDir>("get_doc_dir", "get_doc_dir() -> str"),
     Function<GetConfigAttribute>("get_config_attribute",
