@@ -5,10 +5,12 @@
 #include <SDL.h>
 #include <langinfo.h>
 #include <locale.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 namespace platform {
 namespace fs = std::filesystem;
@@ -33,6 +35,15 @@ fs::path ReadPicturesFolder(const fs::path &home) {
     return home / "Pictures";
 }
 
+// As a shell looks for it.
+bool IsProgramInstalled(const char *name) {
+    const char *value = std::getenv("PATH");
+    std::istringstream folders(value ? value : "/bin:/usr/bin");
+    for (std::string folder; std::getline(folders, folder, ':');)
+        if (access((fs::path(folder) / name).c_str(), X_OK) == 0) return true;
+    return false;
+}
+
 } // namespace
 
 bool SetClipboardText(const std::string &text) {
@@ -47,7 +58,8 @@ std::optional<std::string> GetClipboardText() {
     return copy.empty() ? std::nullopt : std::optional(copy);
 }
 
-bool OpenUrl(const std::string &url) { return SDL_OpenURL(url.c_str()) == 0; }
+// SDL leaves it to this program, and does not learn whether there is one.
+bool OpenUrl(const std::string &url) { return IsProgramInstalled("xdg-open") && SDL_OpenURL(url.c_str()) == 0; }
 
 std::string PicturesFolder() {
     fs::path folder = ReadPicturesFolder(FromEnvironment("HOME", "/"));

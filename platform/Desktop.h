@@ -11,7 +11,7 @@ bool SetClipboardText(const std::string &text);
 // Nothing when the clipboard holds no text or an empty one.
 std::optional<std::string> GetClipboardText();
 
-// Shows the page, or the file, in the program that the user has for it.
+// Shows the page, or the file, in the program that the user has for it. False on a machine that has no way to do so.
 bool OpenUrl(const std::string &url);
 
 // Where the user keeps pictures; made when it is missing. Empty when that fails.

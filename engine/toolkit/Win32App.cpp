@@ -1,6 +1,7 @@
 #include "engine/toolkit/Win32App.h"
 
 #include "engine/common/log/DebugPrintf.h"
+#include "engine/common/log/LogPrint.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/SystemInfo.h"
 #include "engine/framework/Utf16.h"
@@ -103,7 +104,8 @@ std::string Win32App::GetUniversalLogInfo() {
 }
 
 bool Win32App::OpenUrl(const char *url) {
-    platform::OpenUrl(url);
+    if (!platform::OpenUrl(url))
+        common::LogWarning("Nothing can open %s: that takes xdg-open, of the package xdg-utils.", url);
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/Win32Window.h"
 #include "platform/Window.h"
+#include "tests/support/CapturedLog.h"
 #include "tests/support/Eventually.h"
 #include "tests/support/TempFolder.h"
 
@@ -91,6 +92,23 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     EXPECT_EQ(app.SaveImageToAlbum((home.string() + "\\Shot.PNG").c_str()), 0);
     EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u);
     EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
+}
+
+TEST(Win32App, TellsWhenNothingCanOpenAPage) {
+    const tests::TempFolder folder;
+    const std::string path = std::getenv("PATH"), page = "http://127.0.0.1/news";
+    setenv("PATH", folder.Path().c_str(), 1);
+    const tests::CapturedLog log;
+    Win32App app("");
+    app.OpenUrl(page.c_str());
+    EXPECT_TRUE(log.Has("[WARNING] Nothing can open " + page));
+
+    folder.Write("xdg-open", "#!/bin/sh\necho \"$1\" >opened\n");
+    fs::permissions("xdg-open", fs::perms::owner_all);
+    app.OpenUrl(page.c_str());
+    setenv("PATH", path.c_str(), 1);
+    EXPECT_EQ(log.Lines().size(), 1u);
+    EXPECT_TRUE(tests::Eventually([&] { return folder.Read("opened") == page + '\n'; }));
 }
 
 // Runs in the process that Restart starts and tells how it was called.
