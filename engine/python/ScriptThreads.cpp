@@ -4,6 +4,7 @@
 #include "engine/script/Errors.h"
 #include "engine/script/Host.h"
 #include "engine/script/Ref.h"
+#include "engine/scriptmodules/DebugModule.h"
 #include "platform/Process.h"
 #include "platform/Signals.h"
 
@@ -38,6 +39,7 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     const int forksBefore = forks;
     PyObject *result = PyObject_Call(function, arguments, keywords);
     if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in this copy
+    EndThreadOutput();
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
     return result;
 }

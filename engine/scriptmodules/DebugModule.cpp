@@ -5,6 +5,9 @@
 #include "engine/script/Module.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 
+#include <map>
+#include <pythread.h>
+
 namespace kivo::python {
 
 namespace {
@@ -17,27 +20,37 @@ void WriteLine(int level, std::string_view text) {
     if (log && log->IsOn(kScriptChannel, level)) log->Write(kScriptChannel, level, text);
 }
 
-// What sys.stdout and sys.stderr are: a line goes to the log once it is whole.
+// What sys.stdout and sys.stderr are: a line goes to the log once it is whole. Each thread has a line of its own, for
+// `print a, b` writes it in pieces.
 struct LogOutput {
-    ~LogOutput() { EndLine(); }
-    void EndLine() {
-        const std::string begun = std::exchange(line, {});
-        if (!begun.empty()) WriteLine(40, begun);
-    }
+    struct Line {
+        void End() {
+            const std::string begun = std::exchange(text, {});
+            if (!begun.empty()) WriteLine(40, begun);
+        }
 
-    std::string line;
-    int softspace = 0; // the print statement's own mark
+        std::string text;
+        int softspace = 0; // the print statement's own mark
+    };
+
+    ~LogOutput() {
+        for (auto &[thread, line] : lines) line.End();
+    }
+    Line &Own() { return lines[PyThread_get_thread_ident()]; }
+
+    std::map<long, Line> lines;
 };
 
 Ref standardOutput;
 
 void Add(LogOutput &self, std::string_view text) {
+    std::string &line = self.Own().text;
     for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
-        self.line += text.substr(0, end);
-        WriteLine(40, self.line);
-        self.line.clear();
+        line += text.substr(0, end);
+        WriteLine(40, line);
+        line.clear();
     }
-    self.line += text;
+    line += text;
 }
 
 void Write(LogOutput &self, PyObject *text) {
@@ -57,6 +70,8 @@ void WriteLines(LogOutput &self, PyObject *lines) {
 void Flush(const LogOutput &) {} // a line that has only begun waits for its end
 bool IsTerminal(const LogOutput &) { return false; }
 const char *GetEncoding(const LogOutput &) { return "UTF-8"; }
+int GetSoftspace(LogOutput &self) { return self.Own().softspace; }
+void SetSoftspace(LogOutput &self, int softspace) { self.Own().softspace = softspace; }
 
 // raw_input(question) and input(question). What has begun would show only behind the answer.
 PyObject *Ask(PyObject *original, PyObject *question) {
@@ -67,7 +82,7 @@ PyObject *Ask(PyObject *original, PyObject *question) {
     if (PyFile_SoftSpace(out.Get(), 0) && PyFile_WriteString(" ", out.Get()) != 0) return nullptr;
     for (Py_ssize_t i = 0; i < PyTuple_GET_SIZE(question); ++i)
         if (PyFile_WriteObject(PyTuple_GET_ITEM(question, i), out.Get(), Py_PRINT_RAW) != 0) return nullptr;
-    Instance<LogOutput>::Of(out.Get()).EndLine();
+    Instance<LogOutput>::Of(out.Get()).Own().End();
     return PyObject_CallObject(original, nullptr);
 }
 
@@ -101,7 +116,7 @@ constexpr Methods<LogOutput> kOutputMethods = {
     Method<IsTerminal>("isatty", "isatty() -> False"),
 };
 constexpr Attributes<LogOutput> kOutputAttributes = {
-    Field<&LogOutput::softspace>("softspace"),
+    Property<GetSoftspace, SetSoftspace>("softspace"),
     ReadOnly<GetEncoding>("encoding"),
 };
 
@@ -169,7 +184,15 @@ void CreateDebugModule() {
 }
 
 void EndScriptOutput() {
-    if (const Ref output = std::exchange(standardOutput, {})) Instance<LogOutput>::Of(output.Get()).EndLine();
+    if (const Ref output = std::exchange(standardOutput, {}))
+        for (auto &[thread, line] : Instance<LogOutput>::Of(output.Get()).lines) line.End();
+}
+
+void EndThreadOutput() {
+    if (!standardOutput) return;
+    LogOutput &output = Instance<LogOutput>::Of(standardOutput.Get());
+    output.Own().End();
+    output.lines.erase(PyThread_get_thread_ident());
 }
 
 } // namespace kivo::python

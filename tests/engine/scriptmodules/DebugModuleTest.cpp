@@ -10,6 +10,7 @@
 using namespace kivo;
 using namespace kivo::tests;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -40,6 +41,16 @@ TEST_F(DebugModule, PrintsWholeLines) {
     EXPECT_EQ(Execute("own = C_debug.logoutput('ignored')\nprint >> own, 'unfinished',\ndel own"), "");
     EXPECT_THAT(Lines(), ElementsAre("40 unfinished"));
     EXPECT_EQ(Execute("sys.stdout.softspace = 'x'"), "TypeError: an int is required!");
+}
+
+TEST_F(DebugModule, ThreadsDoNotPrintIntoEachOthersLines) {
+    EXPECT_EQ(Execute("import thread\nended = thread.allocate_lock()\nended.acquire()\n"
+                      "def think():\n    print 'thinks'\n    print 'and',\n    ended.release()\n"
+                      "class Slow(object):\n    def __str__(self):\n        thread.start_new_thread(think, ())\n"
+                      "        ended.acquire()\n        return 'b'\n"
+                      "print 'a', Slow(), 'c'\ntime.sleep(0.05)"),
+              "");
+    EXPECT_THAT(Lines(), UnorderedElementsAre("40 thinks", "40 and", "40 a b c"));
 }
 
 // Many programs of old begin so.
