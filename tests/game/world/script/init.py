@@ -1,3 +1,5 @@
+import signal
+
 import game3d
 import playing
 import render
@@ -94,7 +96,7 @@ def loading():
 
 
 class Ghost(world.camera):
-    """Ends with the world, and tries to come back."""
+    """Ends after the world, and tries to come back."""
 
     def __del__(self, scene=world.scene, say=__import__("sys").stdout.write):
         try:
@@ -111,7 +113,9 @@ def story():
     global scene, free, tasks
     scene, free = stage(0), world.light(world.LIGHT_TYPE_SPOT, None)
     world.camera().set_parent(free)
-    Ghost(False, world.get_active_scene()).move_to(vector(1e6, 0, 0), 0.001, len, scene.active_camera)
+    ghost = Ghost(False, world.get_active_scene())
+    ghost.move_to(vector(1e6, 0, 0), 0.001, len, scene.active_camera)
+    signal.signal(signal.SIGUSR1, ghost.move_to)  # which the interpreter holds to its very end
     tasks = [world.create_res_object("bark.mtg", 0, game3d.ASYNC_LOW) for count in range(200)]
 
 
