@@ -14,6 +14,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <shared_mutex>
 #include <utility>
 
 namespace kivo::render {
@@ -126,7 +127,11 @@ using ScreenshotPtr = std::shared_ptr<Screenshot>;
 
 std::atomic<uint32_t> g_dropCount = 0;
 std::atomic<int> g_requestCount = 0; // that the device has
-std::mutex g_writing;
+std::shared_mutex g_writing;         // shared by those who write
+
+// Whoever takes pictures faster than the loader writes them, as for a film, writes the rest himself.
+constexpr size_t kMostWaitingBytes = size_t(256) << 20;
+std::atomic<size_t> g_waitingBytes = 0; // of pictures
 
 // The caller's task, which only tells how far it is.
 class SaveData : public AsyncData {
@@ -147,11 +152,13 @@ protected:
 class WriteTask final : public SaveData {
 public:
     WriteTask(ScreenshotPtr shot, std::shared_ptr<image::Surface> picture)
-        : SaveData(std::move(shot)), picture_(std::move(picture)) {}
-    ~WriteTask() override { shot_->FailUnlessDone(); }
+        : SaveData(std::move(shot)), picture_(std::move(picture)) {
+        g_waitingBytes += byteCount_;
+    }
+    ~WriteTask() override { g_waitingBytes -= byteCount_; }
 
     void Execute() override {
-        const std::lock_guard lock(g_writing);
+        const std::shared_lock lock(g_writing);
         const bool hasPicture = dropCount_ == g_dropCount && picture_ && picture_->GetData();
         if (!hasPicture) common::LogWarning("Capture Image %s: The device gave no picture.", shot_->path.c_str());
         shot_->progress = hasPicture && shot_->write(picture_->GetData()) ? 0 : -1;
@@ -159,7 +166,14 @@ public:
     bool IsFor(const void *object) const override { return picture_ && object == picture_.get(); }
 
 private:
+    // The loader leaves what still waits when the game ends.
+    void Destroy() override {
+        if (shot_->progress > 0) Execute();
+        SaveData::Destroy();
+    }
+
     const std::shared_ptr<image::Surface> picture_;
+    const size_t byteCount_ = picture_ && picture_->GetData() ? picture_->GetData()->GetSize() : 0;
     const uint32_t dropCount_ = g_dropCount;
 };
 
@@ -177,6 +191,7 @@ public:
     void OnCaptured(std::shared_ptr<image::Surface> picture) override {
         auto *task = new WriteTask(std::exchange(shot_, nullptr), std::move(picture));
         task->priority = priority_;
+        if (g_waitingBytes > kMostWaitingBytes) return task->Release();
         task->autoRelease = true;
         common::g_interfaces.asyncLoader->Submit(task);
     }
@@ -216,7 +231,7 @@ bool IsScreenshotWaiting() { return g_requestCount > 0; }
 
 void DropWaitingCaptures() {
     ++g_dropCount;
-    const std::lock_guard lock(g_writing);
+    const std::unique_lock lock(g_writing);
 }
 
 } // namespace kivo::render

@@ -5,6 +5,7 @@
 #include "engine/game/record/EventRecorderNull.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Surface.h"
 #include "engine/loading/AsyncData.h"
 #include "engine/utils/xml/XmlDoc.h"
@@ -78,6 +79,40 @@ TEST_F(SaveDataTest, TellsWhatFailed) {
     CreateSaveCapture("c.bmp", {}, image::ImageFileType::BMP, common::AsyncPriority::High, &task).reset();
     EXPECT_EQ(task->GetProgress(), -1) << "no frame was shown any more";
     task->Release();
+}
+
+// The loader works on it until the game ends.
+struct LongTask final : common::AsyncData {
+    LongTask() { autoRelease = true; }
+    int32_t GetProgress() override { return 0; }
+    void StartLoad() override {}
+    void Execute() override {
+        while (!cancelled) std::this_thread::yield();
+    }
+    bool IsFor(const void *) const override { return false; }
+    common::SharedString GetName() const override { return ""; }
+};
+
+TEST_F(SaveDataTest, LosesNoPictureWhenTheGameEnds) {
+    loader.Submit(new LongTask);
+    for (const char *path : {"a.bmp", "b.bmp"})
+        CreateSaveCapture(path, {}, image::ImageFileType::BMP, common::AsyncPriority::High, nullptr)
+            ->OnCaptured(MakePicture());
+    loader.Shutdown();
+    EXPECT_TRUE(std::filesystem::exists("a.bmp"));
+    EXPECT_TRUE(std::filesystem::exists("b.bmp"));
+}
+
+// A film is taken faster than the loader writes it.
+TEST_F(SaveDataTest, KeepsFewPicturesWaiting) {
+    loader.Submit(new LongTask);
+    const auto picture = std::make_shared<image::Surface>(4096, 4096, image::PF_A8R8G8B8, 0); // 64 MB
+    for (int frame = 0; frame < 20; ++frame)
+        CreateSaveCapture("film/" + std::to_string(frame) + ".bmp", {0, 0, 0.01f, 0.01f, {4, 4}},
+                          image::ImageFileType::BMP, common::AsyncPriority::High, nullptr)
+            ->OnCaptured(picture);
+    EXPECT_LE(loader.GetTaskCount(), 5u);
+    EXPECT_TRUE(std::filesystem::exists("film/19.bmp"));
 }
 
 } // namespace
