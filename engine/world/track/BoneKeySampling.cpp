@@ -116,7 +116,7 @@ template <class Kind, class Value>
     const size_t key = place.key;
     // A position or scale that rests does so exactly, also between the curves before and after it.
     const auto rests = [&] { return std::is_same_v<Kind, Vectors> && AreAlike(keys[key], keys[key + 1]); };
-    if (key + 1 >= keys.size() || place.t < kTolerance || rests())
+    if (key + 1 >= keys.size() || place.t <= 0 || rests())
         out = channel[key];
     else if (place.mode == Interpolation::Cubic && keys.size() >= kFewestCubicKeys) [[unlikely]]
         out = SampleCubic<Kind>(keys, key, place.t, place.loop);

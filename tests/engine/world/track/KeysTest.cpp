@@ -226,6 +226,7 @@ TEST(BoneKeyTrack, SamplesStraightOrCubic) {
     }
     EXPECT_EQ(Sample(along({0, 1, 1, 9, 16}), 1, 0.5f, Cubic).position.x, 1) << "it rests between equal keys";
     EXPECT_EQ(Sample(five, 1, 0.5f, Interpolation(2)).position.x, -7);
+    EXPECT_FLOAT_EQ(Sample(along({0, 2400}), 0, 5e-5f, Linear).position.x, 0.12f) << "the first instant of an hour";
     const TransInfo only = Sample(along({3}), 5, 0.5f, Linear);
     EXPECT_EQ(std::pair(only.position.x, int(only.eulerOrder)), std::pair(3.f, 1));
 }
