@@ -1,9 +1,9 @@
 #include "engine/world/model/BoneLinks.h"
 
 #include "engine/collision/IRagdoll.h"
+#include "engine/world/anim/Animator.h"
 #include "engine/world/mesh/SocketData.h"
-#include "engine/world/model/IPhysicsBones.h"
-#include "engine/world/model/Model.h"
+#include "engine/world/model/ModelSkeletal.h"
 
 namespace kivo::world {
 
@@ -13,14 +13,26 @@ std::vector<ModelLink> g_links;
 
 const IScene *SceneOf(const Model &model) { return model.GetSpaceNode() ? model.GetSpaceNode()->GetScene() : nullptr; }
 
+// Holds the follower's socket, or else its origin, by the highest bone that has a body.
+int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
+    const auto hold = [&](int bone, const math3d::Matrix &place) {
+        return ragdoll.AddBoneConstraint(bone, place, link.angularLower, link.angularUpper);
+    };
+    ModelSkeletal *follower = ModelSkeletal::Of(link.follower);
+    if (!follower) return -1;
+    if (const SocketData *socket = follower->GetSocket(uint32_t(link.ownSocket)))
+        return hold(follower->GetPhysicsBones()->GetBoneIndex(socket->boneName.c_str()), socket->matrixToBone);
+    const Rig &rig = follower->GetAnimPlayer().GetRig();
+    int pin = -1;
+    for (size_t i = 0; pin < 0 && i < rig.GetOrder().size(); ++i)
+        pin = hold(rig.GetOrder()[i], rig.GetSkeleton().inverseBindMatrices[rig.GetOrder()[i]]);
+    return pin;
+}
+
 // A pin ends whenever the ragdoll is switched off, and is then made anew.
 void Pin(ModelLink &link, collision::IRagdoll &ragdoll, const math3d::Matrix &place) {
     if (ragdoll.SetBoneConstraintTarget(link.pin, place)) return;
-    const SocketData *socket = link.follower->GetSocket(uint32_t(link.ownSocket));
-    const IPhysicsBones *bones = link.follower->GetPhysicsBones();
-    if (!socket || !bones) return;
-    link.pin = ragdoll.AddBoneConstraint(bones->GetBoneIndex(socket->boneName.c_str()), socket->matrixToBone,
-                                         link.angularLower, link.angularUpper);
+    link.pin = AddPin(link, ragdoll);
     ragdoll.SetBoneConstraintTarget(link.pin, place);
 }
 

@@ -14,7 +14,7 @@ struct ModelLink {
     Model *follower, *leader;
     int ownSocket;    // that comes to lie on the leader's; below 0, the follower's origin does
     int leaderSocket; // below 0, its origin
-    // While the follower's ragdoll is on, the body of that socket's bone is pinned there, and turns within these.
+    // While the follower's ragdoll is on, that socket or origin is pinned there by a body, which turns within these.
     math3d::Vector3 angularLower = {-math3d::kPi, -math3d::kPi, -math3d::kPi}, angularUpper = -angularLower;
     int pin = -1;
 };

@@ -274,8 +274,10 @@ bool TrackModel(IModel &self, PyObject *other, PyObject *otherSocket, Opt<PyObje
 void StopTracking(IModel &self) { DetachByBone(*Model::Of(&self)); }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<TrackModel>("track_model",
-                       "track_model(other, its_socket, my_socket = None, x = None, y = None, z = None) -> bool"),
+    Method<TrackModel>(
+        "track_model",
+        "track_model(other, its_socket, my_socket = None, x = None, y = None, z = None) -> bool; "
+        "without a socket of its own by its origin. A ragdoll turns there within (lowest, highest) radians"),
     Method<StopTracking>("stop_tracking", "stop_tracking()"),
     Method<GetBoneCount>("get_bone_count", "get_bone_count() -> int"),
     Method<GetRootBoneCount>("get_root_bone_count", "get_root_bone_count() -> int"),

@@ -420,6 +420,17 @@ TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
     EXPECT_LT(PlaceOf(hero, kHand).y, 0);
 }
 
+// A rope that names no socket of its own. Its first bone has no body.
+TEST_P(Ragdolls, HangsByItsOriginWithoutASocketOfItsOwn) {
+    file.physics.AddBody("hand", "Sphere", {0.5f, 0, 0});
+    ModelSkeletal &rope = AddLooseHero();
+    Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
+    EXPECT_TRUE(AttachByBone({&rope, &hook, -1, -1}));
+    Run(200);
+    EXPECT_NEAR((PlaceOf(rope, kHand) - Vector3{0, 10, 0}).Length(), file.mesh.bones[kHand].bind.GetRow(3).Length(),
+                0.1f);
+}
+
 TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
     physics->SetGravity({});
     AddBalls();
