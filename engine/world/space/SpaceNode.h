@@ -215,7 +215,9 @@ private:
     Transform GetInheritedTransform() const;
     const Transform *GetTrackTransform() const;
     void TakeWorldPlacement();
-    void OnPlacementSet();
+    void OnPlacementSet(const math3d::Vector3 &rest = {});
+    bool IsFarFromParent() const;
+    math3d::Vector3 FindRest(const math3d::Vector3 &place) const;
     void UpdateSubtree();
 
     void SetSceneRecursive(Scene *scene);
@@ -242,6 +244,7 @@ private:
     mutable uint8_t stale_ = kAllCaches;
     bool isBound_ = false; // to a socket or bone
     bool hasBounding_ = false;
+    bool hasRest_ = false;
     bool isLeaving_ = false; // its parent's listeners know
     bool isDetaching_ = false;
     bool isReleased_ = false;

@@ -27,6 +27,9 @@ struct SpaceNode::Extras : SceneMemory {
     std::optional<common::SharedString> resName;
     Attribute attributes;
     GroupMask identifier;
+    // What the local position cannot tell of the place in the world, as after a long way with Scene::TranslateAll: the
+    // node is near there, but far from a parent that has been left behind.
+    math3d::Vector3 rest;
     ISpaceNode *linkA = nullptr;
     ISpaceNode *linkB = nullptr;
 };

@@ -39,6 +39,7 @@ inline const Transform *SpaceNode::GetTrackTransform() const {
 
 // Makes the local placement that from which the world placement follows.
 void SpaceNode::TakeWorldPlacement() {
+    hasRest_ = false;
     local_ = world_;
     local_.CombineInverse(GetInheritedTransform());
     if (const Transform *track = GetTrackTransform()) local_ = Transform::GetFrame(*track, local_);
@@ -55,6 +56,8 @@ void SpaceNode::UpdateSubtree() {
             world_.Combine(parent_->world_);
         else
             world_.Combine(GetInheritedTransform());
+        if (hasRest_) [[unlikely]]
+            world_.position += extras_->rest;
     }
     if (sphere_ != SphereHandle::None) scene_->GetHierarchy().MoveSphere(sphere_, GetWorldCenter(), GetWorldRadius());
     if (object_) object_->OnMoved();
@@ -67,7 +70,10 @@ void SpaceNode::OnTransformChanged() {
 }
 
 // Where every setter ends.
-void SpaceNode::OnPlacementSet() {
+void SpaceNode::OnPlacementSet(const Vector3 &rest) {
+    const float square = rest.Dot(rest);
+    hasRest_ = square > 0 && std::isfinite(square);
+    if (hasRest_) GetExtras().rest = rest;
     if (tracks_) tracks_->OnNodeMoved();
     OnTransformChanged();
 }
@@ -92,9 +98,26 @@ void SpaceNode::SetLocalTransform(const Transform &transform) {
     OnPlacementSet();
 }
 
+// Near its parent a node has none that is worth keeping.
+bool SpaceNode::IsFarFromParent() const {
+    constexpr float far = 10000;
+    return local_.position.Dot(local_.position) > far * far;
+}
+
+Vector3 SpaceNode::FindRest(const Vector3 &place) const {
+    return IsFarFromParent() ? place - GetInheritedTransform().TransformPoint(local_.position) : Vector3();
+}
+
 void SpaceNode::Slide(const Vector3 &offset) {
-    local_.position = local_.TransformPoint(offset);
-    OnPlacementSet();
+    if (!IsFarFromParent()) return SetPosition(local_.TransformPoint(offset));
+    const Vector3 from = local_.position;
+    const Transform turn = {{}, local_.scale, local_.rotation, local_.flags};
+    Transform parent = GetInheritedTransform();
+    parent.position = {};
+    const Vector3 step =
+        turn.TransformPoint(offset) + parent.InverseTransformPoint(hasRest_ ? extras_->rest : Vector3());
+    local_.position = from + step;
+    OnPlacementSet(parent.TransformPoint(step - (local_.position - from)));
 }
 
 void SpaceNode::RotateAxis(const Vector3 &direction, float angle) { RotateAround({local_.position, direction}, angle); }
@@ -120,7 +143,7 @@ void SpaceNode::SetWorldPosition(const Vector3 &position) {
     world_.position = position;
     if (GetTrackTransform()) return SetWorldTransform(world_);
     local_.position = GetInheritedTransform().InverseTransformPoint(position);
-    OnPlacementSet();
+    OnPlacementSet(FindRest(position));
 }
 
 void SpaceNode::SetWorldRotation(const Matrix3 &rotation) {
@@ -146,7 +169,7 @@ void SpaceNode::SetWorldOrientation(const Vector3 &position, const Vector3 &forw
 void SpaceNode::SetWorldTransform(const Transform &transform) {
     world_ = transform;
     TakeWorldPlacement();
-    OnPlacementSet();
+    OnPlacementSet(GetTrackTransform() ? Vector3() : FindRest(transform.position));
 }
 
 const Matrix &SpaceNode::GetInverseWorldMatrix() const {

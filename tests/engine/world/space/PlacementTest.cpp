@@ -57,6 +57,27 @@ TEST(Transform, AgreesWithItsMatrixAndItsInverses) {
     }
 }
 
+using FarPlacement = WorldTest;
+
+TEST_F(FarPlacement, WhatHasComeFarWithItsSceneStillMovesFinely) {
+    const Vector3 way = {2e7f, 0, 0}, step = {0.25f, 0, 0};
+    Probe &ship = Place(*scene, new Probe("ship"), {});
+    Probe &pod = *new Probe("pod");
+    ship.GetSpaceNode()->AddChild(&pod, false);
+    for (int leap = 0; leap < 3; ++leap) {
+        ship.GetSpaceNode()->SetWorldPosition(way);
+        scene->TranslateAll(way * -1);
+        ship.GetSpaceNode()->SetWorldPosition({});
+        for (int i = 0; i < 4; ++i)
+            ship.GetSpaceNode()->SetWorldPosition(ship.GetSpaceNode()->GetWorldPosition() + step);
+        for (int i = 0; i < 4; ++i) ship.GetSpaceNode()->Slide(step);
+        EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), step * 8);
+        EXPECT_EQ(pod.GetSpaceNode()->GetWorldPosition(), step * 8);
+    }
+    ship.GetSpaceNode()->SetPosition({0, 5, 0}); // at its parent, which has been left behind
+    EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (way * -3 + Vector3{0, 5, 0}));
+}
+
 TEST(Transform, TurnsByTheChildFirstAndKnowsWhenItDoesNotTurn) {
     Transform child = Make({}, {1, 0, 0}, kQuarter, {1, 1, 1});
     child.Combine(Make({}, {0, 1, 0}, kQuarter, {1, 1, 1}));
@@ -181,7 +202,7 @@ TEST_F(PlacementTest, BoundsGoBothWaysBetweenTheSpaces) {
     child->SetBounding({.valid = 0}, BoundsSpace::World);
     EXPECT_THAT(child->GetBounding(BoundsSpace::Local).min, IsNear({-100000, -100000, -100000}));
     EXPECT_FALSE(child->GetBounding(BoundsSpace::World).valid);
-    EXPECT_FLOAT_EQ(child->GetWorldRadius(), 400000);
+    EXPECT_GT(child->GetWorldRadius(), 1e9f); // it is found from anywhere
 }
 
 TEST_F(PlacementTest, FollowsASocketUntilItOrTheModelLeaves) {
