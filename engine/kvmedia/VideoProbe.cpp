@@ -3,6 +3,7 @@
 #include "engine/common/Json.h"
 #include "engine/common/NumberText.h"
 #include "engine/kvmedia/FFmpegTools.h"
+#include "engine/video/PictureShape.h"
 #include "engine/video/VideoLog.h"
 
 namespace kivo::media {
@@ -43,8 +44,18 @@ bool IsTurned(const cJSON &stream) {
     return false;
 }
 
+// "16:11" is the shape of a pixel.
+PictureSize ToSquarePixels(PictureSize decoded, const std::string &shape) {
+    const size_t colon = shape.find(':');
+    if (colon == shape.npos) return decoded;
+    const auto read = [](const std::string &number) { return ParseNumber<int>(number).value_or(0); };
+    return media::ToSquarePixels(decoded, read(shape.substr(0, colon)), read(shape.substr(colon + 1)));
+}
+
 VideoInfo ReadStream(const cJSON &stream) {
-    VideoInfo info{.width = JsonGetInt(&stream, "width"), .height = JsonGetInt(&stream, "height")};
+    const PictureSize decoded{JsonGetInt(&stream, "width"), JsonGetInt(&stream, "height")};
+    const PictureSize shown = ToSquarePixels(decoded, JsonGetString(&stream, "sample_aspect_ratio"));
+    VideoInfo info{.width = shown.width, .height = shown.height, .hasSquarePixels = shown == decoded};
     if (IsTurned(stream)) std::swap(info.width, info.height);
     info.bitrate = Truncate(double(ParseNumber<uint64_t>(JsonGetString(&stream, "bit_rate")).value_or(0) / 1000));
     info.duration = ReadMilliseconds(JsonGetString(&stream, "duration"));

@@ -9,9 +9,10 @@
 namespace kivo::media {
 
 struct VideoInfo {
-    int32_t width = 0, height = 0; // as it is shown: upright
+    int32_t width = 0, height = 0; // as it is shown: upright, in square pixels
     int32_t duration = 0;          // milliseconds
     int32_t bitrate = 0;           // kbit/s
+    bool hasSquarePixels = true;   // in the file
 
     bool IsComplete() const { return width > 0 && height > 0 && duration != 0; }
     bool operator==(const VideoInfo &) const = default;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/video/IAudioPlayer.h"
+#include "engine/video/PictureShape.h"
 
 #include <chrono>
 #include <cstdint>
@@ -10,8 +11,6 @@
 
 namespace kivo::media {
 
-inline constexpr int kLargestPictureSide = 16384;
-
 // By FFmpeg's numbers. Alpha is always 255.
 enum class PictureFormat { BGR24 = 3, BGRA = 28 };
 
@@ -20,7 +19,7 @@ struct FrameRecord {
     const uint8_t *data = nullptr;
     int linesize = 0; // bytes from row to row; may be more than a row needs
     int width = 0, height = 0;
-    int sar_num = 1, sar_den = 1; // the shape of a pixel
+    int sar_num = 1, sar_den = 1; // the shape of a pixel: square
     std::shared_ptr<const void> storage;
 
     // For four bytes a pixel: the rows, `pitch` bytes apart.

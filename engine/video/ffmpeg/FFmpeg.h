@@ -48,6 +48,7 @@ struct Track {
     Owned<AVCodecParameters, avcodec_parameters_free> parameters;
     double pictureSeconds = 0; // for pictures that do not tell their length
     Orientation orientation;
+    AVRational pixelShape{}; // as the file tells it; 0: as its pictures do
 
     double ToSeconds(int64_t timestamp) const { return double(timestamp) * timeBase.num / timeBase.den; }
     int64_t ToTimestamp(double seconds) const {

@@ -35,6 +35,7 @@ Track Describe(AVFormatContext &format, AVStream &stream) {
     const AVRational rate = av_guess_frame_rate(&format, &stream, nullptr);
     track.pictureSeconds = rate.num > 0 && rate.den > 0 ? 1 / av_q2d(rate) : 1 / 25.0;
     track.orientation = ReadOrientation(stream);
+    track.pixelShape = stream.sample_aspect_ratio;
     return track;
 }
 

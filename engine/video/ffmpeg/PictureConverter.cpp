@@ -50,26 +50,33 @@ void MakeOpaque(AVFrame &picture) {
 
 } // namespace
 
-std::optional<FrameRecord> PictureConverter::Convert(const AVFrame &decoded, PictureFormat format,
-                                                     const Orientation &orientation) {
-    if (std::min(decoded.width, decoded.height) < 1 || std::max(decoded.width, decoded.height) > kLargestPictureSide)
+std::optional<FrameRecord> PictureConverter::Convert(const AVFrame &decoded, PictureFormat format, const Track &track) {
+    const PictureSize size{decoded.width, decoded.height};
+    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kLargestPictureSide)
         return std::nullopt;
-    const bool isUpright = orientation == Orientation();
-    const bool isReady = isUpright && decoded.format == int(format) && !HasAlpha(decoded.format);
-    Frame picture = isReady ? Frame(av_frame_clone(&decoded)) : Scale(decoded, AVPixelFormat(format));
-    if (picture && !isUpright) picture = Turn(*picture, orientation);
+    const AVRational shape = track.pixelShape.num ? track.pixelShape : decoded.sample_aspect_ratio;
+    const PictureSize shown = ToSquarePixels(size, shape.num, shape.den);
+    const bool isUpright = track.orientation == Orientation();
+    const bool isReady = isUpright && shown == size && decoded.format == int(format) && !HasAlpha(decoded.format);
+    Frame picture = isReady ? Frame(av_frame_clone(&decoded)) : Scale(decoded, shown, AVPixelFormat(format));
+    if (picture && !isUpright) picture = Turn(*picture, track.orientation);
     if (!picture) return std::nullopt;
-    AVRational shape = decoded.sample_aspect_ratio;
-    if (!shape.num || !shape.den) shape = {1, 1};
-    if (orientation.IsTurned()) std::swap(shape.num, shape.den);
-    return FrameRecord{picture->data[0], picture->linesize[0], picture->width, picture->height, shape.num,
-                       shape.den,        std::move(picture)};
+    return FrameRecord{.data = picture->data[0],
+                       .linesize = picture->linesize[0],
+                       .width = picture->width,
+                       .height = picture->height,
+                       .storage = std::move(picture)};
 }
 
-Frame PictureConverter::Scale(const AVFrame &decoded, AVPixelFormat format) {
-    if (!Prepare({decoded.width, decoded.height, decoded.format, format, decoded.colorspace, decoded.color_range}))
+Frame PictureConverter::Scale(const AVFrame &decoded, PictureSize shown, AVPixelFormat format) {
+    if (!Prepare({.decoded = {decoded.width, decoded.height},
+                  .shown = shown,
+                  .from = decoded.format,
+                  .to = format,
+                  .colourSpace = decoded.colorspace,
+                  .range = decoded.color_range}))
         return nullptr;
-    Frame picture = MakePicture(decoded.width, decoded.height, format);
+    Frame picture = MakePicture(shown, format);
     if (!picture) return nullptr;
     if (sws_scale(scaler_.get(), decoded.data, decoded.linesize, 0, decoded.height, picture->data, picture->linesize) <=
         0) {
@@ -81,30 +88,31 @@ Frame PictureConverter::Scale(const AVFrame &decoded, AVPixelFormat format) {
 }
 
 Frame PictureConverter::Turn(const AVFrame &picture, const Orientation &orientation) {
-    const bool isTurned = orientation.IsTurned();
-    Frame turned = MakePicture(isTurned ? picture.height : picture.width, isTurned ? picture.width : picture.height,
-                               picture.format);
+    PictureSize size{picture.width, picture.height};
+    if (orientation.IsTurned()) std::swap(size.width, size.height);
+    Frame turned = MakePicture(size, picture.format);
     if (turned)
         picture.format == AV_PIX_FMT_BGRA ? TurnPixels<4>(picture, orientation, *turned)
                                           : TurnPixels<3>(picture, orientation, *turned);
     return turned;
 }
 
-Frame PictureConverter::MakePicture(int width, int height, int format) const {
+Frame PictureConverter::MakePicture(PictureSize size, int format) const {
     Frame picture(av_frame_alloc());
     picture->buf[0] = av_buffer_pool_get(pool_.get());
     if (!picture->buf[0]) return nullptr;
     picture->data[0] = picture->buf[0]->data;
-    picture->linesize[0] = GetRowSize(width, format);
-    picture->width = width;
-    picture->height = height;
+    picture->linesize[0] = GetRowSize(size.width, format);
+    picture->width = size.width;
+    picture->height = size.height;
     picture->format = format;
     return picture;
 }
 
 bool PictureConverter::Prepare(const Setup &setup) {
     if (std::exchange(setup_, setup) == setup) return scaler_ && pool_;
-    scaler_.reset(sws_getContext(setup.width, setup.height, AVPixelFormat(setup.from), setup.width, setup.height,
+    const auto [width, height] = setup.shown;
+    scaler_.reset(sws_getContext(setup.decoded.width, setup.decoded.height, AVPixelFormat(setup.from), width, height,
                                  AVPixelFormat(setup.to), SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!scaler_) return false;
 
@@ -116,10 +124,8 @@ bool PictureConverter::Prepare(const Setup &setup) {
                                  isFull || setup.range == AVCOL_RANGE_JPEG, toMatrix, isOutputFull, brightness,
                                  contrast, saturation);
 
-    const auto getSize = [&](int width, int height) {
-        return size_t(GetRowSize(width, setup.to)) * size_t(height + 1);
-    };
-    const size_t size = std::max(getSize(setup.width, setup.height), getSize(setup.height, setup.width));
+    const auto getSize = [&](int across, int down) { return size_t(GetRowSize(across, setup.to)) * size_t(down + 1); };
+    const size_t size = std::max(getSize(width, height), getSize(height, width));
     pool_.reset(av_buffer_pool_init(size, nullptr));
     return pool_ != nullptr;
 }

@@ -11,20 +11,22 @@ extern "C" {
 
 namespace kivo::media {
 
-// Decoded pictures into the owner's format, by the colours that they name, and upright. The pixels' memory goes round.
+// Decoded pictures into the owner's format, by the colours that they name, upright and in square pixels. Their memory
+// goes round.
 class PictureConverter {
 public:
-    std::optional<FrameRecord> Convert(const AVFrame &decoded, PictureFormat format, const Orientation &orientation);
+    std::optional<FrameRecord> Convert(const AVFrame &decoded, PictureFormat format, const Track &track);
 
 private:
     struct Setup {
-        int width, height, from, to, colourSpace, range;
+        PictureSize decoded, shown;
+        int from, to, colourSpace, range;
         bool operator==(const Setup &) const = default;
     };
     bool Prepare(const Setup &setup);
-    Frame Scale(const AVFrame &decoded, AVPixelFormat format);
+    Frame Scale(const AVFrame &decoded, PictureSize shown, AVPixelFormat format);
     Frame Turn(const AVFrame &picture, const Orientation &orientation);
-    Frame MakePicture(int width, int height, int format) const;
+    Frame MakePicture(PictureSize size, int format) const;
 
     Setup setup_{};
     Owned<SwsContext, sws_freeContext> scaler_;

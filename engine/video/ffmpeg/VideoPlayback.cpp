@@ -100,7 +100,7 @@ bool VideoPlayback::IsTooLate(double time) {
 }
 
 void VideoPlayback::Queue(const AVFrame &frame, double time) {
-    std::optional<FrameRecord> record = converter_.Convert(frame, format_, track_.orientation);
+    std::optional<FrameRecord> record = converter_.Convert(frame, format_, track_);
     if (!record) return;
     if (!std::exchange(queuedTime_, time)) timeline_.Start(time); // the first picture is due at once
     timeline_.Push({std::move(*record), time, track_.ToTimestamp(time)});

@@ -32,6 +32,9 @@ TEST_F(ToolsTest, ReadsAReport) {
         {R"("start_time":"5.0","duration":"6.0")", {.duration = 6000}},
         {R"("width":64,"height":48,"side_data_list":[{},{"rotation":-90}])", {48, 64}},
         {R"("width":64,"height":48,"side_data_list":[{"rotation":180}])", {64, 48}},
+        {R"("width":64,"height":48,"sample_aspect_ratio":"3:2")",
+         {.width = 96, .height = 48, .hasSquarePixels = false}},
+        {R"("width":64,"height":48,"sample_aspect_ratio":"0:1")", {64, 48}},
         {R"("duration":7,"tags":{"DURATION":"1:2:3.x"})", {}},
         {R"("duration":"1e30","tags":["DURATION"],"width":"9")", {}},
     };
@@ -72,6 +75,9 @@ TEST_F(ToolsTest, BuildsTheArguments) {
         {tall,
          {.start_time = 3723456, .duration_limit = 250, .output_width = 640, .output_height = 360, .keep_aspect = true},
          "-b:v 1000k -vf crop=in_w:(in_w*360/640),scale=640:360 -ss 3723.46 -t 0.25"},
+        {{.width = 96, .height = 48, .duration = 1000, .hasSquarePixels = false},
+         {.output_width = 48, .output_height = 48, .keep_aspect = true},
+         "-b:v 1000k -vf scale=96:48,setsar=1,crop=(in_h*48/48):in_h,scale=48:48 -ss 0 -t 1"},
     };
     for (auto [input, task, middle] : cases) {
         task.input_path = "in";

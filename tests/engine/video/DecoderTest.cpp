@@ -274,6 +274,29 @@ TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
     }
 }
 
+// Television and camcorders have pixels that are wider than high, or higher than wide.
+TEST_F(DecoderTest, PicturesAreAsWideAsTheyAreMeant) {
+    struct Case {
+        const char *shape, *file;
+        int width, height;
+    };
+    for (const auto &[shape, file, width, height] : {Case{"4/3", "a.mp4", 85, 48}, // the file tells it
+                                                     {"4/3", "a.m2v", 85, 48},     // the pictures do
+                                                     {"2/3", "a.mkv", 64, 72},
+                                                     {"1/9999", "a.mkv", 64, 48}}) {
+        SCOPED_TRACE(std::string(file) + " " + shape);
+        // White, but for the last eight columns.
+        Start(MakeClip(file, "-f lavfi -i color=white:s=56x48:d=0.2:r=25,format=yuv420p,pad=64:48,setsar=" +
+                                 std::string(shape) + " -q 2"));
+        ASSERT_TRUE(Watch(1));
+        ASSERT_EQ(std::pair(frame.width, frame.height), std::pair(width, height));
+        const uint8_t *last = frame.data + (height - 1) * frame.linesize;
+        EXPECT_GT(last[(width * 7 / 8 - 4) * 4], 200);
+        EXPECT_LT(last[(width - 1) * 4], 60);
+        decoder->Close();
+    }
+}
+
 TEST_F(DecoderTest, AMatroskaFileThatBeginsLateIsNoLonger) {
     Start(MakeClip("late.mkv", CountingPictures(25) + "-g 5 -output_ts_offset 5"));
     EXPECT_NEAR(duration, 1, 0.001);
