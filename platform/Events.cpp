@@ -283,6 +283,7 @@ void PumpEvents() {
     SetNewestLocks(SDL_GetModState()); // they also change while another program has the keyboard
     NoteDragEnd();
     NoteFrameChanges();
+    NoteRefusedSizes();
     dialog::Dialog::UpdateAll();
     AnimateCursor();
 }

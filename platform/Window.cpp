@@ -260,6 +260,7 @@ bool ResizeWindow(WindowHandle window, Size size) {
     auto *record = detail::FindWindow(window);
     if (!record || size.width <= 0 || size.height <= 0) return false;
     SDL_SetWindowSize(record->sdl, size.width, size.height);
+    detail::WatchSize(*record);
     detail::TellSize(*record);
     return true;
 }

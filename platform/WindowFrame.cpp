@@ -7,6 +7,7 @@
 #include <X11/Xatom.h>
 
 #include <algorithm>
+#include <chrono>
 #include <map>
 #include <string>
 #include <utility>
@@ -14,6 +15,11 @@
 namespace platform {
 
 static std::map<WindowHandle, Rect> s_fixed; // with the extents that each has last heard of
+
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::seconds kPatience{1}; // with a window manager that is busy
+// Windows that do not have the size that they were asked for, and when that counts as refused.
+static std::map<WindowHandle, Clock::time_point> s_refusals;
 
 Rect GetFrameExtents(WindowHandle window) {
     Rect extents;
@@ -92,6 +98,33 @@ void detail::LeaveFullScreenMinimized(SDL_Window *window) {
         event.xclient.data.l[3] = kFromApplication;
         XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask,
                    &event);
+    });
+}
+
+// SDL knows the size that was asked for.
+static Size ReadGivenSize(const detail::WindowRecord &record) {
+    Size given = GetClientSize(record.handle);
+    TellWindowManager(record.sdl, [&](Display *display, Window native) {
+        XWindowAttributes attributes;
+        if (XGetWindowAttributes(display, native, &attributes)) given = {attributes.width, attributes.height};
+    });
+    return given;
+}
+
+void detail::WatchSize(const WindowRecord &record) {
+    if (ReadGivenSize(record) != GetClientSize(record.handle)) s_refusals[record.handle] = Clock::now() + kPatience;
+}
+
+void detail::NoteRefusedSizes() {
+    std::erase_if(s_refusals, [](const auto &entry) {
+        WindowRecord *record = FindWindow(entry.first);
+        if (!record || IsDisplayLost()) return true;
+        const Size given = ReadGivenSize(*record);
+        if (given == GetClientSize(entry.first)) return true;
+        if (Clock::now() < entry.second) return false;
+        SDL_SetWindowSize(record->sdl, given.width, given.height);
+        TellSize(*record);
+        return true;
     });
 }
 

@@ -80,6 +80,9 @@ void LeaveFullScreenMinimized(SDL_Window *window);
 
 // Posts message::FrameChanged where it is due.
 void NoteFrameChanges();
+// For a window that has been asked for another size: SDL takes that for granted, but the window manager may refuse it.
+void WatchSize(const WindowRecord &record);
+void NoteRefusedSizes();
 
 // The input method is one for the whole process. While a dialog's field has a caret, it is on and stands there;
 // afterwards it is as the program has last asked.

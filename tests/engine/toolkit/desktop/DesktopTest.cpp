@@ -235,6 +235,19 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
 
+TEST_F(DesktopTest, HearsThatAWindowHasNotGrownBeyondTheScreen) {
+    const auto getLine = [&] {
+        const platform::Size size = platform::GetClientSize(handle_);
+        return "window sized " + std::to_string(size.width) + " " + std::to_string(size.height);
+    };
+    window_.SetSize(3000, 2000);
+    const std::string largest = getLine();
+    EXPECT_TRUE(Hears({largest, "window moved 4 27", "system 562"})) << "it stands where it has most room";
+    window_.SetSize(2900, 1900);
+    EXPECT_TRUE(Hears({"window sized 2900 1900", largest}));
+    EXPECT_EQ(getLine(), largest);
+}
+
 TEST_F(DesktopTest, AScreenThatDoesNotTellItsSizeHas96DotsAnInch) {
     EXPECT_EQ(platform::GetWindowDpi(handle_), (platform::Size{96, 96}));
 }
