@@ -14,6 +14,7 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "platform/Process.h"
 #include "platform/Window.h"
 
 #include <algorithm>
@@ -21,9 +22,9 @@
 
 namespace kivo::client {
 
-// The run that has started this one may still be saving its game, and holds the log and the tools' ports until it ends.
-static constexpr std::chrono::milliseconds kRestartPatience{4000};
-static bool IsRestarted(const toolkit::KivoApp &app) { return app.GetCommandLine() == std::string_view("--Restart"); }
+// The run that has started this one may still be saving its game. Until it ends it holds the log, the tools' ports and
+// the names that its scripts have claimed. One that does not end at all is no reason to stay away for good.
+static constexpr std::chrono::minutes kRestartPatience{1};
 
 using common::ILog;
 using common::LogLevel;
@@ -90,7 +91,8 @@ bool Client2::Init() {
     }
     if (!LoadConfig()) return false;
     common::ToolLink::OpenToOtherMachines(xml::Bool(params_.config->FindChild("client"), "RemoteTools"));
-    if (IsRestarted(*app_)) common::ToolLink::WaitForPorts(kRestartPatience);
+    if (app_->GetCommandLine() == std::string_view("--Restart") && !platform::WaitForFormerRun(kRestartPatience))
+        common::LogWarning("The run that has started this one does not end.");
     // Modules read their settings from a section that every configuration has.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
     CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });
@@ -155,8 +157,6 @@ void Client2::InitLog(const XmlDoc &config) {
     };
     setOption(LogOutputIndex::File, "FileName", "");
     setOption(LogOutputIndex::File, "OldFileName", "");
-    if (IsRestarted(*app_))
-        log->GetOutput(LogOutputIndex::File)->SetOption("Patience", std::to_string(kRestartPatience.count()));
     log->SetLevel(std::clamp(xml::Int(settings, "Level"), -100, 100));
     log->AddOutput(log->GetOutput(LogOutputIndex::File));
     if (const std::string path = log->GetLogFilePath(); !path.empty()) {

@@ -8,9 +8,12 @@
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
+#include <filesystem>
 #include <fstream>
+#include <poll.h>
 #include <signal.h>
 #include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -28,6 +31,15 @@ std::string ReadToEnd(int descriptor, size_t limit) {
         else if (count == 0 || errno != EINTR)
             return kept;
     }
+}
+
+// Without the mark of a file that was replaced meanwhile, as by an update.
+std::string ProgramOf(int process) {
+    std::error_code error;
+    std::string path = std::filesystem::read_symlink("/proc/" + std::to_string(process) + "/exe", error).string();
+    constexpr std::string_view mark = " (deleted)";
+    if (path.ends_with(mark)) path.resize(path.size() - mark.size());
+    return path;
 }
 
 } // namespace
@@ -97,5 +109,17 @@ void FollowForks(const ForkSteps &steps) { pthread_atfork(steps.before, steps.af
 
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }
+
+// Not until getppid() changes: the last threads of a process still hold its files then.
+bool WaitForFormerRun(std::chrono::milliseconds time) {
+    const int parent = getppid(), descriptor = int(syscall(SYS_pidfd_open, parent, 0));
+    if (descriptor < 0) return true;
+    pollfd end{.fd = descriptor, .events = POLLIN, .revents = 0};
+    const std::string program = ProgramOf(parent);
+    const bool hasEnded =
+        program.empty() || program != ProgramOf(getpid()) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;
+    close(descriptor);
+    return hasEnded;
+}
 
 } // namespace platform

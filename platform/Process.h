@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -64,5 +65,8 @@ void FollowForks(const ForkSteps &steps);
 int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.
 int ParentProcess();
+// If the process that started this one runs the same program, waits until that has ended with all that it held: files,
+// ports, names. True at once for any other; false when the time is over first.
+bool WaitForFormerRun(std::chrono::milliseconds time);
 
 } // namespace platform

@@ -1,7 +1,6 @@
 #include "engine/common/ToolLink.h"
 
 #include <cerrno>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -20,14 +19,12 @@ ToolLink::Failure ToolLink::OpenListener(uint16_t port) {
 }
 
 ToolLink::Failure ToolLink::Listen(uint16_t port) {
-    for (;; std::this_thread::sleep_for(std::chrono::milliseconds(20))) {
-        const Failure failure = OpenListener(port);
-        if (failure == Failure::None) return failure;
-        const int reason = errno;
-        Close();
-        errno = reason;
-        if (reason != EADDRINUSE || std::chrono::steady_clock::now() >= patienceEnd_) return failure;
-    }
+    const Failure failure = OpenListener(port);
+    if (failure == Failure::None) return failure;
+    const int reason = errno;
+    Close();
+    errno = reason;
+    return failure;
 }
 
 void ToolLink::Close() {

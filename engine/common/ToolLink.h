@@ -8,7 +8,7 @@
 namespace kivo::common {
 
 // A TCP port for one remote tool at a time, with a queue for each direction. It takes no lock, writes no log line and,
-// but for WaitForTool and WaitForPorts, never waits for the network.
+// but for WaitForTool, never waits for the network.
 class ToolLink {
 public:
     enum class Failure { None, Create, Reuse, Bind, Listen, NonBlocking };
@@ -20,8 +20,6 @@ public:
 
     // For all links that listen from now on. Without it they hear this machine only.
     static void OpenToOtherMachines(bool open) { host_ = open ? sys::kAnyHost : sys::kThisHost; }
-    // For so long from now on, Listen waits for a port that another program still holds.
-    static void WaitForPorts(std::chrono::milliseconds time) { patienceEnd_ = std::chrono::steady_clock::now() + time; }
 
     // After a failure errno tells why.
     Failure Listen(uint16_t port);
@@ -47,7 +45,6 @@ private:
     Failure OpenListener(uint16_t port);
 
     static inline auto host_ = sys::kThisHost;
-    static inline std::chrono::steady_clock::time_point patienceEnd_;
     sys::Socket listener_ = sys::kNoSocket;
     sys::Socket tool_ = sys::kNoSocket;
 };

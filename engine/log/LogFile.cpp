@@ -1,6 +1,5 @@
 #include "engine/log/LogFile.h"
 
-#include "engine/common/NumberText.h"
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
@@ -80,19 +79,12 @@ bool PutAside(const std::string &path, const std::string &oldName) {
     return Rename(path, NumberedName(oldName, 0));
 }
 
-// Nothing tells another process when a mark goes.
-void WaitUntilUnused(const std::string &path, int milliseconds) {
-    const double end = sys::GetTimeMs() + milliseconds;
-    while (sys::GetTimeMs() < end && sys::FileExists(path) && !platform::FileLock(path)) sys::Sleep(20);
-}
-
 } // namespace
 
 void LogFile::SetOption(std::string_view key, std::string_view value) {
     if (value.empty()) return;
     if (key == "FileName") name_ = value;
     if (key == "OldFileName") oldName_ = value;
-    if (key == "Patience") ReadNumber(value, patienceMs_);
 }
 
 void LogFile::Open() {
@@ -112,7 +104,6 @@ void LogFile::Open() {
 bool LogFile::TakeFile(const std::string &oldName) {
     // A pipe, a device or a link to somewhere else is written as it is, by any number of programs.
     const bool isOwn = !sys::FileExists(path_) || platform::IsPlainFile(path_);
-    if (isOwn) WaitUntilUnused(path_, patienceMs_);
     if (!sys::FileExists(path_))
         framework::CreateDirectories(Path(path_).GetParent());
     else if (isOwn && !PutAside(path_, oldName))

@@ -15,7 +15,6 @@ namespace kivo::common {
 //   %APPDIR% %WORKDIR%  folder of the program, current folder
 //   %DATE% %TIME%       local time of the opening, as 20240131 and 235959
 //   %ROTATE%            in the old name: 0 for the newest earlier run to 7 for the oldest
-// "Patience": so many milliseconds Open waits for another copy of the program to let go of the file.
 class LogFile final : public ILogOutput {
 public:
     ~LogFile() { CloseFile(); }
@@ -52,7 +51,6 @@ private:
 
     std::string name_ = "%WORKDIR%/log.txt";
     std::string oldName_ = "%WORKDIR%/log_old_%ROTATE%.txt";
-    int patienceMs_ = 0;
     std::string path_;
     std::FILE *file_ = nullptr;
     bool isOwn_ = false;      // an ordinary file, which this program alone writes

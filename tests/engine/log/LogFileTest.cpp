@@ -40,21 +40,6 @@ TEST_F(LogFileTest, LinesAreOnDiskAtOnceAndEndOnce) {
     file.Write(0, {}, "nowhere");
 }
 
-TEST_F(LogFileTest, APatientRunWaitsForTheOneBefore) {
-    auto first = std::make_unique<LogFile>();
-    first->Open();
-    first->Write(0, {}, "first");
-    std::jthread saving([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        first.reset();
-    });
-    LogFile second;
-    second.SetOption("Patience", "20000");
-    second.Open();
-    second.Write(0, {}, "second");
-    EXPECT_EQ(folder.Read("log.txt") + folder.Read("log_old_0.txt"), "second\r\nfirst\r\n");
-}
-
 TEST_F(LogFileTest, EightEarlierRunsStay) {
     for (int run = 0; run < 12; ++run) RunOnce(std::to_string(run));
     EXPECT_EQ(folder.Read("log.txt"), "11\r\n");

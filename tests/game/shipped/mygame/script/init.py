@@ -1,7 +1,6 @@
 import os
 import pkgutil
 import runpy
-import time
 
 import rules
 import updating  # the page's own
@@ -20,8 +19,6 @@ def start():
         load_single_files()
         os.rename("downloads", "done")
         updating.install("done/patch.zip")
-        while not os.path.exists("report.txt"):  # of the run that this has started
-            time.sleep(0.01)
     else:
         os.rename("unfinished", "report.txt")
     game3d.exit()

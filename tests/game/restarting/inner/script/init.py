@@ -1,9 +1,11 @@
+import atexit
 import os
 import socket
 
 import game3d
 
-restarted = False
+restarted = alone = False
+TOKEN = "restarting in " + os.getcwd()
 
 
 def answers(port):
@@ -12,18 +14,21 @@ def answers(port):
 
 
 def init(argument):
-    global restarted
+    global restarted, alone
     restarted = argument == "--Restart"
+    alone = game3d.single_run(TOKEN)
     print "second run" if restarted else "first run"
 
 
 def start():
     if not restarted:
+        os.chdir("/")  # the next run begins in the game's folder all the same
         game3d.restart()
         return
     with open("unfinished", "w") as report:
         print >> report, "the viewer's port answers:", answers(VIEWER_PORT)
         print >> report, "the log's port answers:", answers(LOG_PORT)
+        print >> report, "alone:", alone, "and with the outer game's token:", game3d.single_run(os.path.dirname(os.getcwd()))
         print >> report, "in the log:", [run for run in ("first run", "second run") if run in open("log.txt").read()]
-    os.rename("unfinished", "report.txt")
+    atexit.register(os.rename, "unfinished", "report.txt")
     game3d.exit()
