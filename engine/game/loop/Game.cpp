@@ -141,9 +141,10 @@ void Game::Tick(float) {
 }
 
 void Game::Shutdown() {
+    // First, for each event that goes would wait for its own load, while the loader begins the next one's.
+    asyncLoader_.Shutdown();
     events_.Shutdown();
     recorder_->Reset();
-    asyncLoader_.Shutdown();
     if (params_.loader) params_.loader->UnloadModules();
     ShutdownLibraries();
     params_.loader.reset();

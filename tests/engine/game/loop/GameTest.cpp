@@ -5,6 +5,7 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/game/input/InputHandler2.h"
 #include "engine/game/input/InputRecordData.h"
+#include "engine/game/loop/CallbackEvents.h"
 #include "engine/game/loop/PassiveUI.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/record/EventRecorder.h"
@@ -26,6 +27,7 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <cmath>
 #include <list>
 #include <map>
@@ -426,6 +428,35 @@ TEST_F(GameTest, LoadsFilesInTheBackgroundWhileItRuns) {
     last->autoRelease = true;
     last->StartLoad();
     game.Shutdown();
+}
+
+TEST_F(GameTest, TheEndLoadsNothingMore) {
+    static std::atomic<int> s_runs;
+    struct Load final : common::AsyncData {
+        int32_t GetProgress() override { return 1; }
+        void StartLoad() override { common::g_interfaces.asyncLoader->Submit(this); }
+        void Execute() override {
+            ++s_runs;
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return common::SharedString("load"); }
+    };
+    struct Callback {
+        void Invoke() {}
+        bool IsSame(const void *) const { return false; }
+    };
+    s_runs = 0;
+    ASSERT_TRUE(game.Startup());
+    for (int i = 0; i < 20; ++i) {
+        auto *load = new Load;
+        common::g_interfaces.game->RegisterEvent(new common::AsyncEvent<Callback>(*load, {}));
+        load->StartLoad();
+    }
+    while (s_runs == 0) std::this_thread::yield();
+    const int before = s_runs;
+    game.Shutdown();
+    EXPECT_LE(s_runs - before, 2);
 }
 
 TEST_F(GameTest, AReplayTellsTheRecordedTime) {
