@@ -63,10 +63,19 @@ render::IParamTable *Model::SetExtTechniqueVar(int32_t kind) {
 void Model::RenderExtra(render::ISceneContext &context) {
     if (!showsTechniques_) return;
     if (!renderer_.IsFresh()) UpdateRenderer();
-    render::InstanceRecord place;
-    Model::GetInstanceRecord(-1, place);
-    extras_->techniques.Draw(context, renderer_.GetBatches(), place.world, GetBoundingBox(BoundsSpace::World),
-                             hasPostProcess_);
+    const auto draw = [&](const math3d::Matrix &world, const AABB &bounds) {
+        extras_->techniques.Draw(context, renderer_.GetBatches(), world, bounds, hasPostProcess_);
+    };
+    if (extras_->instances.empty()) {
+        render::InstanceRecord place;
+        Model::GetInstanceRecord(-1, place);
+        return draw(place.world, GetBoundingBox(BoundsSpace::World));
+    }
+    for (const render::InstanceRecord &instance : extras_->instances) {
+        AABB bounds = GetBoundingBox(BoundsSpace::Local);
+        bounds.Transform(instance.world);
+        draw(instance.world, bounds);
+    }
 }
 
 } // namespace kivo::world

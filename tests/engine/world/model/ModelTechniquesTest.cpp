@@ -47,6 +47,19 @@ TEST_F(ModelTechniquesTest, AModelKeepsItsValuesWhileATechniqueIsOffAndMayEndInM
     EXPECT_EQ(without.Count(0), 128u * 64);
 }
 
+TEST_F(ModelTechniquesTest, EachInstanceOfAModelShowsItsTechniques) {
+    Model &lamps = Square(kRed, {});
+    std::array<render::InstanceRecord, 2> places;
+    for (const int i : {0, 1}) {
+        const math3d::Vector3 place = Cell(2 + 3 * i, 1);
+        places[size_t(i)].world.MakeTranslation(place.x, place.y, place.z);
+    }
+    lamps.SetInstances(places);
+    ShowGreen(lamps, Outline);
+    Show();
+    EXPECT_EQ(Show().Count(kGreen), 2 * (18u * 18 - 16 * 16 - 4));
+}
+
 TEST_F(ModelTechniquesTest, AnOutlineFadesWithItsModel) {
     Model &model = Square(kRed, Cell(2, 1));
     ShowGreen(model, Outline);
