@@ -263,6 +263,28 @@ void BonePose::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
     OnMatricesSet();
 }
 
+void BonePose::StandAs(const BonePose &other) {
+    ComposePose();
+    const Skeleton &own = rig_->GetSkeleton(), &others = other.GetRig().GetSkeleton();
+    const std::span<const Matrix> places = other.GetBoneMatrices();
+    for (const uint8_t bone : rig_->GetOrder()) {
+        const bool isSameNumber = bone < places.size() && others.nameHashes[bone] == own.nameHashes[bone];
+        const uint8_t namesake = isSameNumber ? bone : other.GetRig().FindBoneByHash(own.nameHashes[bone]);
+        const uint8_t parent = own.parents[bone];
+        // Mostly both skeletons are the same.
+        if (namesake != kNoBone && own.bindMatrices[bone] == others.bindMatrices[namesake]) {
+            matrices_[bone] = places[namesake];
+            continue;
+        }
+        matrices_[bone] = own.bindMatrices[bone];
+        if (namesake != kNoBone)
+            matrices_[bone].PostMultiply(Product(others.inverseBindMatrices[namesake], places[namesake]));
+        else if (parent != kNoBone)
+            matrices_[bone].PostMultiply(Product(own.inverseBindMatrices[parent], matrices_[parent]));
+    }
+    OnMatricesSet();
+}
+
 void BonePose::ResetBones(bool exceptDisconnected) {
     ComposePose();
     UndoIk();

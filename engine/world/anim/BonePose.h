@@ -53,6 +53,9 @@ public:
     void SetKeepDisconnectedChildren(bool keep) { keepsDisconnectedChildren_ = keep; }
     // After the matrices of disconnected bones have been set. Dynamic bones take no step.
     void ComposeConnectedBones() { Compose(rig_->GetOrder(), nullptr); }
+    // As far from the bind pose as the other's bones of the same names; one that it lacks goes with its parent. Until
+    // the pose is next shown.
+    void StandAs(const BonePose &other);
     // Those axes of its position stay as in the reference pose.
     void LockBone(uint32_t bone, uint32_t axes);
 

@@ -265,6 +265,7 @@ public:
     void SetLodCallback(std::function<void(LodLevel)> callback) override;
     void UpdateLod(const math3d::Vector3 &camera) override;
     bool HasLodCallback() const;
+    void OnFormDrawn();
 
     // Of the sounds and effects that its triggers start.
     float volume = 1;
@@ -289,6 +290,10 @@ protected:
     ISpaceNode *Carry(ISpaceObject &object, const ModelBinding &binding, uint32_t inheritFlags);
     // When its sockets or bones have moved.
     void PlaceCarriedObjects();
+    // To its coarse form, if that is seen.
+    void PassOnPose() const;
+    // Whether anybody sees how it stands, if only by its coarse form or by what it carries.
+    bool TakeNeedOfPose();
     static void PassOnSpeed(ISpaceObject *object, float animRate, float pace);
 
     // Around all meshes.

@@ -4,6 +4,7 @@
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
+#include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr const char *kCoarseNode = "LOD1";
 constexpr size_t kLongestGroupName = 49;
+constexpr uint8_t kLevels = HiddenBy::kLod | HiddenBy::kCoarse;
 
 bool IsAlwaysShown(const LodDistances &distances) { return distances.farAway < 0 && distances.invisible < 0; }
 
@@ -73,6 +75,7 @@ void ModelLod::SetCoarseModel(const char *path) {
     if (!node) return common::LogError("Unable to set lod model!");
     const GraphOperation operation;
     if (ISpaceNode *old = node->FindChild(kCoarseNode)) old->Release();
+    hasPosedForm_ = false;
     if (!path || !*path) {
         if (distances_.invisible >= 0) return;
         if (IScene *scene = model_.GetScene()) scene->GetLODGroup().RemoveModel(&model_);
@@ -86,7 +89,11 @@ void ModelLod::SetCoarseModel(const char *path) {
     SpaceNode *child = NewSpaceNode(kCoarseNode);
     child->AttachObject(coarse);
     child->SetInheritFlags(child->GetInheritFlags() & ~Inherit::kVisible);
+    child->SetFlag(child->GetFlag() | NodeFlag::kNoAutoAnim);
     if (!node->AddChild(child, false)) return child->Release();
+    ModelSkeletal *form = ModelSkeletal::Of(coarse);
+    hasPosedForm_ = form && ModelSkeletal::Of(&model_);
+    if (hasPosedForm_) form->SetStandingIn();
     PassOnLook();
     if (IScene *scene = model_.GetScene()) scene->GetLODGroup().AddModel(&model_);
 }
@@ -98,8 +105,19 @@ IModel *ModelLod::GetCoarseModel() const {
 
 // The coarse form does not inherit that its model is hidden for it.
 void ModelLod::PassOnLook() const {
-    if (IModel *coarse = GetCoarseModel())
-        coarse->FollowBearer(model_.GetHiddenBy() & ~HiddenBy::kLod, model_.GetFading());
+    if (IModel *coarse = GetCoarseModel()) coarse->FollowBearer(model_.GetHiddenBy() & ~kLevels, model_.GetFading());
+}
+
+void ModelLod::PassOnPose() const {
+    IModel *coarse = hasPosedForm_ ? GetCoarseModel() : nullptr;
+    if (!coarse || !coarse->IsVisible()) return;
+    static_cast<ModelSkeletal *>(coarse)->TakePose(static_cast<const ModelSkeletal &>(model_));
+}
+
+bool ModelLod::TakeNeedOfPose() {
+    if (!model_.IsPresent()) return false;
+    return hasPosedForm_ ? std::exchange(isFormDrawn_, false)
+                         : SpaceNode::Of(model_.GetSpaceNode())->GetChild(1) != nullptr;
 }
 
 void ModelLod::SetCallback(std::function<void(LodLevel)> callback) {
@@ -123,8 +141,14 @@ void ModelLod::Choose(const math3d::Vector3 &camera) {
 }
 
 void ModelLod::Show(bool full, bool coarse) {
-    model_.SetHidden(HiddenBy::kLod, !full);
-    if (IModel *model = GetCoarseModel()) model->SetHidden(HiddenBy::kLod, !coarse);
+    const uint8_t by = full ? 0 : coarse ? HiddenBy::kCoarse : HiddenBy::kLod;
+    model_.SetHidden(by, true);
+    model_.SetHidden(kLevels & ~by, false);
+    IModel *form = GetCoarseModel();
+    if (!form) return;
+    const bool appears = coarse && !form->IsVisible();
+    form->SetHidden(HiddenBy::kLod, !coarse);
+    if (appears) PassOnPose();
 }
 
 // --- The model's side
@@ -132,6 +156,16 @@ void ModelLod::Show(bool full, bool coarse) {
 ModelLod &Model::GetLod() {
     if (!lod_) lod_ = std::make_unique<ModelLod>(*this);
     return *lod_;
+}
+
+void Model::PassOnPose() const {
+    if (lod_) lod_->PassOnPose();
+}
+
+bool Model::TakeNeedOfPose() { return IsVisible() || (lod_ && lod_->TakeNeedOfPose()); }
+
+void Model::OnFormDrawn() {
+    if (lod_) lod_->OnFormDrawn();
 }
 
 void Model::SetLodConfig(std::optional<float> farAway, std::optional<float> maxVisible) {

@@ -31,6 +31,13 @@ public:
     IModel *GetCoarseModel() const;
     // To that: whether its model is hidden, and how far faded.
     void PassOnLook() const;
+    // And how it stands, if both are characters.
+    void PassOnPose() const;
+    // The coarse form of a character has been drawn.
+    void OnFormDrawn() { isFormDrawn_ = true; }
+    // Whether the bones of a model that is not seen itself have to move: for its coarse form, if that has been drawn
+    // since the last call, or for what it carries.
+    bool TakeNeedOfPose();
     void SetCallback(std::function<void(LodLevel)> callback);
     bool HasCallback() const { return bool(callback_); }
     // That may destroy the model.
@@ -41,6 +48,7 @@ private:
 
     Model &model_;
     LodDistances distances_ = {-1, -1};
+    bool hasPosedForm_ = false, isFormDrawn_ = false;
     math3d::Vector3 place_; // of the model, for which it has chosen
     std::string group_;
     std::function<void(LodLevel)> callback_;

@@ -19,7 +19,6 @@ using math3d::Matrix;
 namespace {
 
 constexpr uint32_t kKeepsPosition = 8, kBoneChildFlags = 0x78;
-constexpr uint32_t kNoAutoAnim = 0x8000000; // of the node's flags
 constexpr float kAutoAnimBlendTime = 200;
 
 std::string_view GetGisName(const MeshSkeletalData &data) {
@@ -115,7 +114,8 @@ void ModelSkeletal::OnDetach(ISpaceNode &node) {
 void ModelSkeletal::OnEnterScene(IScene &scene) {
     Model::OnEnterScene(scene);
     const Rig &rig = animator_->GetRig();
-    if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & kNoAutoAnim)) return;
+    if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & NodeFlag::kNoAutoAnim))
+        return;
     const AnimIndex first = rig.GetSet(0).GetAgsFile().initAnim;
     if (first != kNoAnim && GetMover() == Mover::Clip) PlayAnimation(first, {{kAutoAnimBlendTime}});
 }
@@ -129,7 +129,7 @@ void ModelSkeletal::Update() {
         return updateFrequency_ == 1 ||
                (int64_t(common::g_interfaces.game->GetFrameCount()) + GetSerial()) % updateFrequency_ == 0;
     };
-    const bool evaluates = std::exchange(isDirty_, false) || (IsVisible() && animator_->IsAnimating() && isDue());
+    const bool evaluates = std::exchange(isDirty_, false) || (TakeNeedOfPose() && animator_->IsAnimating() && isDue());
     {
         const utils::PerfScope<"BoneUpdate"> scope;
         animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
@@ -154,6 +154,12 @@ void ModelSkeletal::OnPoseChanged() {
     GetSpaceNode()->SetBounding(FollowBoundingBone(GetLocalBox()), BoundsSpace::Local);
     UpdateShadowRound();
     PlaceCarriedObjects();
+    PassOnPose();
+}
+
+void ModelSkeletal::TakePose(const ModelSkeletal &other) {
+    animator_->StandAs(*other.animator_);
+    OnPoseChanged();
 }
 
 // As wide as the bones reach, below the middle of its box.
@@ -211,6 +217,8 @@ void ModelSkeletal::RefreshSegments() {
 
 bool ModelSkeletal::PrepareRender() {
     RefreshSegments();
+    if (const ISpaceNode *bearer = standsIn_ ? GetSpaceNode()->GetParent() : nullptr)
+        if (Model *whole = Model::Of(bearer->GetObject())) whole->OnFormDrawn();
     return Model::PrepareRender();
 }
 

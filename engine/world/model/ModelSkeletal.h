@@ -91,6 +91,10 @@ public:
     void UpdateBone();
     // Brings bounds and carried objects to the pose.
     void OnPoseChanged();
+    // That of its namesakes among the other's bones. Nothing may play here.
+    void TakePose(const ModelSkeletal &other);
+    // It is the coarse form of the character whose node bears its own.
+    void SetStandingIn() { standsIn_ = true; }
     void UpdateShadowRound();
 
     // --- Model
@@ -155,6 +159,7 @@ private:
     bool isDirty_ = true;
     bool updatesNormals_;
     bool hasSeqEnded_ = false;
+    bool standsIn_ = false;
     common::Held<ITrack> rootTrack_; // of the current animation, on the node
     std::vector<TriggerEx::Pointer> runtimeTriggers_;
     PhysicsBones physicsBones_{*this};

@@ -68,7 +68,7 @@ void FireEffect(const AnimTrigger &trigger, ModelSkeletal &model, bool starts) {
     if (!starts) return StopEffect(*effect, trigger.stopsSmoothly);
 
     TuneEffect(*effect, model);
-    if (!model.IsVisible()) {
+    if (!model.IsPresent()) {
         // One that has just been made would start by itself, and be seen late.
         if (effect->GetState() == SfxState::Inactive) StopEffect(*effect, false);
         return;

@@ -22,7 +22,7 @@ using math3d::Vector3;
 void Scene::VisitRayCandidates(const RayOptions &options, IObjectQuery &query) {
     ObjectQuery filter([&](ISpaceObject &object, int) {
         IModel *model = AsModel(&object);
-        if (model && (!options.pickableOnly || model->IsPickable()) && (options.includeInvisible || model->IsVisible()))
+        if (model && (!options.pickableOnly || model->IsPickable()) && (options.includeInvisible || model->IsPresent()))
             query.Visit(object, -1);
     });
     if (!options.group) {

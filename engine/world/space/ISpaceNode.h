@@ -50,7 +50,8 @@ struct NodeFlag {
     static constexpr uint32_t kReceivesDecals = 0x2000;
     static constexpr uint32_t kDetour = 0x80000; // its model counts for the navigation mesh
     static constexpr uint32_t kCastsShadow = 0x400000, kReceivesShadow = 0x800000;
-    static constexpr uint32_t kReflected = 0x2000000; // in mirrors
+    static constexpr uint32_t kReflected = 0x2000000;  // in mirrors
+    static constexpr uint32_t kNoAutoAnim = 0x8000000; // no animation begins as it enters a scene
     static constexpr uint32_t kFixedLod = 0x80000000;
 };
 

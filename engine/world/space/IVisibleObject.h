@@ -15,12 +15,13 @@ enum class RenderPass : int { Opaque = 0, Transparent = 1 };
 
 // Who can hide a visible object. It is seen while none of them does, and each takes only his own word back.
 struct HiddenBy {
-    static constexpr uint8_t kOrder = 1;  // the last SetVisible: a script's, its file's, a group's or a trigger's
-    static constexpr uint8_t kBearer = 2; // what it hangs under, as far as it inherits that
-    static constexpr uint8_t kLod = 4;    // it is too far away
-    static constexpr uint8_t kFading = 8; // nothing is left of it
+    static constexpr uint8_t kOrder = 1;   // the last SetVisible: a script's, its file's, a group's or a trigger's
+    static constexpr uint8_t kBearer = 2;  // what it hangs under, as far as it inherits that
+    static constexpr uint8_t kLod = 4;     // it is too far away
+    static constexpr uint8_t kFading = 8;  // nothing is left of it
+    static constexpr uint8_t kCoarse = 16; // its coarse form stands in for it; what it carries is seen
     // By these it is in the way all the same.
-    static constexpr uint8_t kLook = kLod | kFading;
+    static constexpr uint8_t kLook = kLod | kFading | kCoarse;
 };
 
 // A space object that can be shown and hidden. Kinds derive from VisibleObject<I>.
@@ -33,6 +34,8 @@ public:
     virtual void SetHidden(uint8_t by, bool hidden) = 0;
     virtual uint8_t GetHiddenBy() const = 0; // bits of HiddenBy
     bool IsVisible() const { return GetHiddenBy() == 0; }
+    // It is seen in one form or another.
+    bool IsPresent() const { return !(GetHiddenBy() & ~HiddenBy::kCoarse); }
     bool IsSetVisible() const { return !(GetHiddenBy() & HiddenBy::kOrder); }
     // As Opacity::Set. Leaving the scene ends it, too.
     virtual void SetOpacity(const void *by, float share) = 0;

@@ -290,7 +290,8 @@ void SpaceNode::FollowBearer() {
         if (!node->object_) break;
         bearer = node->object_->GetVisibleObject();
     }
-    bearer ? visible->FollowBearer(bearer->GetHiddenBy(), bearer->GetFading()) : visible->FollowBearer(0, {});
+    if (!bearer) return visible->FollowBearer(0, {});
+    visible->FollowBearer(bearer->GetHiddenBy() & ~HiddenBy::kCoarse, bearer->GetFading());
 }
 
 void SpaceNode::PassOnVisibility() {

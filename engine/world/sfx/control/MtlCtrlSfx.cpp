@@ -64,7 +64,7 @@ void MtlCtrlSfx::ReleaseResources() {
 void MtlCtrlSfx::AdvanceTime() {
     ModelCtrlSfx::AdvanceTime();
     Model *model = IsPlaying() ? FindHost() : nullptr;
-    if (!model || !model->IsVisible()) return;
+    if (!model || !model->IsPresent()) return;
     const Record &record = GetRecord<Record>();
     Claim(*model);
     glowing_ = model;

@@ -45,7 +45,7 @@ void ShaderCtrlSfx::AdvanceTime() {
     fade_.Step(*this);
     const bool leavesItsValues = state_ == SfxState::Shutdown && !GetRecord<Record>().isParamRestore;
     Model *model = IsPlaying() || leavesItsValues ? FindHost() : nullptr;
-    if (!model || !model->IsVisible()) return;
+    if (!model || !model->IsPresent()) return;
 
     // Once the fade has begun, the first set does not come back, not even for the last frame.
     const bool isFading = fade_.GetShare() > 0;
@@ -82,7 +82,7 @@ void ShaderCtrlSfx::ApplyBelow(const ISpaceNode &node, Params &params, float tim
         }
         Model *model = Model::Of(child->GetObject());
         if (model && !(child->GetInheritFlags() & Inherit::kMaterialControl)) continue;
-        if (model && model->IsVisible()) ApplyToModel(*model, params, time);
+        if (model && model->IsPresent()) ApplyToModel(*model, params, time);
         ApplyBelow(*child, params, time);
     }
 }

@@ -64,6 +64,30 @@ TEST_F(Character, WhatItCarriesFollowsInTheSameFrame) {
     EXPECT_EQ(Row(), ".r.wgb..");
 }
 
+TEST_F(Character, ItsCoarseFormStandsAsItDoesAndItsHandsStayFull) {
+    AddSocket(true);
+    ModelFile coarse = ModelFile::Of(Shape::Square().OnBone(1), Paint(kWhite))
+                           .Add(Shape::Square().Moved({4, 0, 0}).OnBone(0), Paint(kGreen), "hand");
+    coarse.mesh.bones = {Bone::At("hand", 1, {4, 0, 0}), {"root"}};
+    ModelSkeletal &hero = AddHero();
+    hero.PlayAnimation(kReach, {.startTime = 100});
+    hero.SetLodModel(Save("coarse", coarse).c_str());
+    EXPECT_EQ(Row(), ".r...gb.");
+    hero.SetLodConfig(1, 100);
+    EXPECT_EQ(Row(), ".w....gb");
+    hero.PlayAnimation(kReach);
+    EXPECT_EQ(Row(), ".w..gb..");
+    hero.StopAnimation();
+    hero.SetAnimTime(200);
+    EXPECT_EQ(Row(), ".w...gb.");
+
+    hero.SetLodConfig(1, 2);
+    EXPECT_EQ(Row(), "........");
+    hero.SetLodConfig(1, 100);
+    hero.SetVisible(false);
+    EXPECT_EQ(Row(), "........");
+}
+
 TEST_F(Character, ATriggerBringsAnObjectAndTheNextAnimationTakesIt) {
     AddSocket(false);
     const XmlAttributes start = {{"Type", 4u},
