@@ -209,10 +209,34 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
     }
 }
 
-void PostEvent(const SDL_Event &event) {
+// Whether somebody has pressed, typed, turned or closed something. What was held before is still to be let go.
+bool IsNewInput(const SDL_Event &event) {
+    switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_TEXTINPUT:
+    case SDL_MOUSEMOTION: // tells of new buttons, too
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEWHEEL:
+        return true;
+    case SDL_KEYUP:
+        return !GetNewestKeyboard().IsHeld(VirtualKeyOf(event.key.keysym));
+    case SDL_MOUSEBUTTONUP:
+        return !(s_buttons & SDL_BUTTON(event.button.button));
+    case SDL_WINDOWEVENT:
+        return event.window.event == SDL_WINDOWEVENT_CLOSE;
+    default:
+        return false;
+    }
+}
+
+void PostEvent(const SDL_Event &event, bool isBehindBox) {
     if (event.type == SDL_QUIT) {
         detail::TakeEnd();
         return PostQuitMessage(0);
+    }
+    if (isBehindBox && IsNewInput(event)) {
+        if (event.type == SDL_MOUSEBUTTONUP) s_letGoUnheard &= ~SDL_BUTTON(event.button.button); // SDL knows it again
+        return;
     }
     if (dialog::Dialog::Offer(event)) return;
     WindowRecord *record = FindWindowById(event.window.windowID); // at one place in all that follow
@@ -271,14 +295,14 @@ void TellSize(WindowRecord &record) {
     PostMessage(record.handle, message::Size, static_cast<uintptr_t>(kind), PackWords(size.width, size.height));
 }
 
-void PumpEvents() {
+void PumpEvents(bool isBehindBox) {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
     SDL_PumpEvents();
     TellPlainText();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
         if (event.type == kPlainText) event.type = SDL_TEXTINPUT;
-        PostEvent(event);
+        PostEvent(event, isBehindBox);
     }
     SetNewestLocks(SDL_GetModState()); // they also change while another program has the keyboard
     NoteDragEnd();

@@ -183,7 +183,9 @@ MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, con
     const ButtonSet &set = ButtonsOf(buttons);
     const auto *record = detail::FindWindow(owner);
     const bool canAsk = !detail::IsHeadless() && !s_box.isToldToEnd;
+    if (record) detail::PumpEvents();
     int chosen = !canAsk ? -1 : AskUser(record ? record->sdl : nullptr, text, caption, set);
+    if (record) detail::PumpEvents(true);
     if (chosen >= 0) return static_cast<MessageBoxAnswer>(chosen);
     std::string line = caption + ": " + text + " [" + LabelOf(set.leave) + "]\n";
     DebugOutput(line.c_str());

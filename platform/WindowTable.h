@@ -96,8 +96,9 @@ int KeepKeysFromInputMethod(void *, SDL_Event *event);
 // Queues the text of the key that SDL has told of last.
 void TellPlainText();
 
-// Turns what SDL has gathered into messages. Does nothing before the video is started.
-void PumpEvents();
+// Turns what SDL has gathered into messages. Does nothing before the video is started. What was pressed behind a
+// message box, while the program could not answer, is nobody's.
+void PumpEvents(bool isBehindBox = false);
 
 // The picture as SDL takes it, without a copy of the pixels. Null for an empty one.
 std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> SurfaceOf(const CursorFrame &frame);

@@ -284,6 +284,13 @@ TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     EXPECT_EQ(answer("xdotool key Return"), 4);
     EXPECT_EQ(answer("xdotool key Escape"), 1);
 
+    // What is pressed behind it is nobody's, now or later.
+    EXPECT_EQ(answer("box=$(xdotool getwindowfocus); xdotool mousemove 205 155 click 1 click 3 key a "
+                     "windowfocus $box sleep 1 key Return"),
+              4);
+    EXPECT_TRUE(Hears("xdotool mousemove 300 300 key z", {"char 122"}));
+    EXPECT_FALSE(AppearsIn(told_, {"down 1 0 5 5"}) || AppearsIn(told_, {"char 97"})) << testing::PrintToString(told_);
+
     // Whoever logs out need not answer, now or later.
     EXPECT_EQ(answer("kill -TERM " + std::to_string(getpid())), 1);
     EXPECT_EQ(window_.ShowMessageBox({.buttons = platform::MessageBoxButtons::YesNo}), 0);
