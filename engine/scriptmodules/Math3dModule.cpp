@@ -1,3 +1,4 @@
+#include "engine/framework/Format.h"
 #include "engine/math3d/CameraMatrices.h"
 #include "engine/math3d/TextForms.h"
 #include "engine/script/Conversions.h"
@@ -6,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 namespace kivo::python {
 
@@ -17,12 +17,6 @@ using math3d::Matrix3;
 using math3d::Quaternion;
 using math3d::Vector2;
 using math3d::Vector3;
-
-template <class... Numbers>
-std::string Print(const char *format, Numbers... numbers) {
-    char text[64 * sizeof...(numbers)]; // the largest float takes 47 characters
-    return {text, size_t(std::snprintf(text, sizeof text, format, double(numbers)...))};
-}
 
 // The interpreter's old comparison, which knows no order here: 0 for equal, 1 for anything else.
 template <class T, bool (*isEqual)(const T &, const T &)>
@@ -94,7 +88,7 @@ void InitVector2(Vector2 &self, Arguments arguments) {
 void SetVector2(Vector2 &self, float x, float y) { self = {x, y}; }
 bool IsZeroVector2(const Vector2 &v) { return v == Vector2(); }
 bool IsEqualVector2(const Vector2 &a, const Vector2 &b) { return a == b; }
-std::string PrintVector2(const Vector2 &v) { return Print("<%f, %f>", v.x, v.y); }
+std::string PrintVector2(const Vector2 &v) { return sys::Format("<%f, %f>", v.x, v.y); }
 
 void NormalizeVector2(Vector2 &self, Opt<float, 1.0f> length) {
     if (IsZeroVector2(self)) Raise(PyExc_ValueError, "Attemp to normalize a zero vector2!");
@@ -146,7 +140,7 @@ void InitVector(Vector3 &self, Arguments arguments) {
 
 void SetVector(Vector3 &self, float x, float y, float z) { self = {x, y, z}; }
 bool IsEqualVector(const Vector3 &a, const Vector3 &b) { return a.IsEqual(b, math3d::kTolerance); }
-std::string PrintVector(const Vector3 &v) { return Print("<%f, %f, %f>", v.x, v.y, v.z); }
+std::string PrintVector(const Vector3 &v) { return sys::Format("<%f, %f, %f>", v.x, v.y, v.z); }
 void ReadVector(Vector3 &self, const char *text) { math3d::Vector3FromString(self, text); }
 Vector3 CopyVector(const Vector3 &v) { return v; }
 
@@ -366,7 +360,7 @@ std::string PrintMatrix(const Matrix &self) {
     std::string text;
     for (const auto &row : self.m) {
         if (!text.empty()) text += ' ';
-        text += Print("(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
+        text += sys::Format("(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
     }
     return text;
 }
@@ -437,7 +431,7 @@ bool IsEqualRotation(const Quaternion &a, const Quaternion &b) {
     auto near = [](float a, float b) { return std::abs(a - b) <= math3d::kTolerance; };
     return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z) && near(a.w, b.w);
 }
-std::string PrintRotation(const Quaternion &q) { return Print("<%f, %f, %f, %f>", q.x, q.y, q.z, q.w); }
+std::string PrintRotation(const Quaternion &q) { return sys::Format("<%f, %f, %f, %f>", q.x, q.y, q.z, q.w); }
 
 constexpr Methods<Quaternion> kRotationMethods = {
     Method<SetRotationParts>("set", "set(x, y, z, w)"),

@@ -1,5 +1,6 @@
 #include "engine/game/loop/AsyncTaskChart.h"
 
+#include "engine/framework/Format.h"
 #include "engine/utils/profiling/IChartPainter.h"
 #include "engine/utils/profiling/ICharts.h"
 
@@ -17,12 +18,11 @@ void AsyncTaskChart::Update(IAsyncLoader &loader, bool isActive, int frame) {
 
 void AsyncTaskChart::OnTaskDone(const char *name, double milliseconds, bool asynchronous) {
     constexpr size_t mostLines = 15;
-    char line[512];
-    std::snprintf(line, sizeof line, "%s%d -> %.400s : %.3f ms", asynchronous ? "A " : "", frame_.load(), name,
-                  milliseconds);
+    std::string line =
+        sys::Format("%s%d -> %.400s : %.3f ms", asynchronous ? "A " : "", frame_.load(), name, milliseconds);
     const std::lock_guard lock(mutex_);
     if (history_.size() == mostLines) history_.pop_front();
-    history_.emplace_back(line);
+    history_.push_back(std::move(line));
 }
 
 void AsyncTaskChart::Draw(const IAsyncLoader &loader, utils::IChartPainter &painter) {

@@ -1,9 +1,9 @@
 #include "engine/utils/profiling/Chart.h"
 
+#include "engine/framework/Format.h"
 #include "engine/utils/profiling/IPerfSystem.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace kivo::utils {
 
@@ -76,11 +76,10 @@ void Chart::Draw(double time, IChartPainter &painter) const {
         if (!IsVisible(i)) continue;
         const ChartSeries &series = layout_.series[i];
         if (auto line = GetLine(curves_[i], time); line.size() > 1) painter.DrawLine(line, series.colour);
-        char label[64];
-        std::snprintf(label, sizeof label, "%s %.2f", series.label, GetLastValue(int(i)));
+        const std::string label = sys::Format("%s %.2f", series.label, GetLastValue(int(i)));
         const bool isRight = int(i) >= layout_.rightLabels;
         const float x = isRight ? left_ + width_ - margin : left_ + margin;
-        labelTops[isRight] += painter.DrawText({x, labelTops[isRight]}, isRight, label, series.colour) + 1;
+        labelTops[isRight] += painter.DrawText({x, labelTops[isRight]}, isRight, label.c_str(), series.colour) + 1;
     }
 }
 

@@ -46,6 +46,7 @@ def story():
     show("xyz(crate.world_position) == xyz(robot.get_socket_matrix('hand', 1).translation) != (-0.36, 0.68, 0.0)")
     robot.set_bone_prs("head", 1, vector(0, 2, 0))
     show("xyz(robot.get_bone_matrix('head', 1).translation)")
+    show("vector(0.5, -2, 0)")
     robot.play_anim_group([("walk", 0, 1, 200, -1), ("wave", 1, 1, 0, -1)], 0)
     yield playing.save("waving.png")
 
