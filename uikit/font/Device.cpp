@@ -25,7 +25,7 @@ std::optional<SetText> setText(std::string_view text, const FontDefinition &defi
     set.drawnBy.reserve(codes.size());
     set.cells.reserve(codes.size());
     for (char16_t before = 0; const char16_t code : codes) {
-        FontFreeType *drawnBy = set.drawnBy.emplace_back(code < ' ' ? nullptr : font.findFontFor(code));
+        FontFreeType *drawnBy = set.drawnBy.emplace_back(code < ' ' && code != '\t' ? nullptr : font.findFontFor(code));
         set.cells.push_back({code, float(drawnBy ? drawnBy->measureGlyph(code).advance : 0),
                              float(font.getKerning(std::exchange(before, code), code))});
     }

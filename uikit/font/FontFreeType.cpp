@@ -153,7 +153,8 @@ void FontFreeType::tellTooLarge(int pageSize) const {
 
 bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {
     const FT_Face face = _face->get();
-    const FT_UInt index = _size ? FT_Get_Char_Index(face, code) : 0;
+    const bool isTab = code == '\t'; // of which no font has a glyph
+    const FT_UInt index = _size ? FT_Get_Char_Index(face, isTab ? ' ' : code) : 0;
     if (index == 0) return false;
     FT_Activate_Size(_size);
     // Hinting fits a letter to one size, and so spoils one that is scaled.
@@ -161,7 +162,7 @@ bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {
         return false;
 
     const FT_GlyphSlot slot = face->glyph; // loading has measured its bitmap
-    glyph.advance = toPixels(slot->advance.x);
+    glyph.advance = toPixels(slot->advance.x) * (isTab ? 4 : 1);
     if (slot->outline.n_points == 0) return false;
     takePlace(glyph, slot->bitmap, slot->bitmap_left, slot->bitmap_top);
     return true;

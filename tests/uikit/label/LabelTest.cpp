@@ -86,6 +86,13 @@ TEST_F(Labels, LettersStandByAdvanceKerningAndLineHeight) {
     }
 }
 
+TEST_F(Labels, ATabIsAsWideAsFourBlanks) {
+    const auto widthOf = [](Label *label) { return label->getContentSize().width; };
+    EXPECT_EQ(widthOf(showSans("1\t2")), widthOf(showSans("1    2")));
+    EXPECT_EQ(widthOf(Label::createWithSystemFont("1\t2", kSans, 20)),
+              widthOf(Label::createWithSystemFont("1    2", kSans, 20)));
+}
+
 TEST_F(Labels, LettersOfABlockFileCountFromWithinItsBorder) {
     const uint32_t format = kivo::image::ToGLInternalFormat(kivo::image::PF_DXT1);
     folder.Write("cells.cbk",
