@@ -139,7 +139,12 @@ void CreateShape(Self<PyPrimitives> self, PyObject *list) {
     const bool isTransformed = self.Held().isTransformed;
     const uint32_t format =
         (isTransformed ? MaskPositionT : MaskPosition) | MaskColor | (shape.isTextured ? MaskTexCoord : 0u);
-    if (shape.vertices.empty() || !MakeRoom(*self, kind, format, int32_t(shape.vertices.size()))) return;
+    if (shape.vertices.empty()) return;
+    if (!MakeRoom(*self, kind, format, int32_t(shape.vertices.size()))) {
+        const bool isQuads = kind == PrimitiveKind::QuadList;
+        return WarnAuthor("the shape is empty: there is no room for %zu vertices%s", shape.vertices.size(),
+                          isQuads ? ", and quads are 16384 at most" : "");
+    }
 
     constexpr decltype(&Write<false, false>) kWriters[2][2] = {{Write<false, false>, Write<false, true>},
                                                                {Write<true, false>, Write<true, true>}};

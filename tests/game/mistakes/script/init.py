@@ -101,6 +101,7 @@ def wrong_indices():
     shape = world.primitives(scene)
     shape.create_point([vector(0, 0, 0)])
     shape.set_vert(97, 1, 2, 3)
+    shape.create_poly4([(vector(0, 0, 0),) * 4] * 16385)
     panel = world.simuiobject(render.texture.create_empty(8, 8, 0), scene)
     image = panel.add_image_ui(0, 0, 8, 8, 0, 0)
     panel.set_ui_pos(image, 1, 1)
