@@ -54,10 +54,8 @@ void D3DDevice::ChooseDevice(const utils::XmlDoc &config) {
     LogPrint(kFactLevel, "device model is %s", sys::GetDeviceModel().c_str());
 
     const utils::XmlDoc settings = config.FindChild("render");
-    const bool wantsThread = xml::Bool(settings, "EnableRenderThread");
-    const bool usesThread = wantsThread && cpu.processorCount >= 2;
-    if (wantsThread && !usesThread) // for scripts that ask for the setting
-        settings->SetAttributeBool({}, "EnableRenderThread", false);
+    const bool usesThread = xml::Bool(settings, "EnableRenderThread") && cpu.processorCount >= 2;
+    settings->SetAttributeBool({}, "EnableRenderThread", usesThread); // for scripts that ask for the setting
 
     DestroyDevice();
     if (xml::Bool(settings, "UseD3D9"))
