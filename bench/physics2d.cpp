@@ -56,6 +56,46 @@ static void StepBare(benchmark::State &state) {
 }
 BENCHMARK(StepBare)->Iterations(kSteps);
 
+// Thousands of sparks, each of which could leap over another in a step.
+constexpr int kSparks = 3000, kRainySteps = 180;
+static Vector2 PlaceOfSpark(int i) { return {float(i % 60) * 1.1f, 2 + float(i / 60) * 0.9f}; }
+
+static void Rain(benchmark::State &state) {
+    IPhyScene2D &scene = *GetSystem().CreateScene();
+    scene.SetGravity({0, -10});
+    for (int i = -1; i < kSparks; ++i) {
+        IPhyObject2D &spark = i < 0 ? *GetSystem().CreateBox({500, 1}) : *GetSystem().CreateCircle(0.05f);
+        spark.SetBodyType(i < 0 ? BodyType::Static : BodyType::Dynamic);
+        spark.SetPosition(i < 0 ? Vector2{0, -1} : PlaceOfSpark(i));
+        spark.SetDensity(1);
+        spark.SetFriction(0.5f);
+        spark.SetRestitution(0.2f);
+        scene.AddObject(&spark);
+    }
+    for (auto _ : state) scene.Step(1.0f / 60);
+    scene.Release();
+}
+BENCHMARK(Rain)->Iterations(kRainySteps);
+
+static void RainBare(benchmark::State &state) {
+    b2World world({0, -10});
+    b2PolygonShape floor;
+    floor.SetAsBox(500, 1);
+    b2CircleShape spark;
+    spark.m_radius = 0.05f;
+    for (int i = -1; i < kSparks; ++i) {
+        b2BodyDef def;
+        def.type = i < 0 ? b2_staticBody : b2_dynamicBody;
+        def.position = i < 0 ? b2Vec2(0, -1) : b2Vec2(PlaceOfSpark(i).x, PlaceOfSpark(i).y);
+        const b2Shape &shape = i < 0 ? static_cast<const b2Shape &>(floor) : spark;
+        b2Fixture *fixture = world.CreateBody(&def)->CreateFixture(&shape, 1);
+        fixture->SetFriction(0.5f);
+        fixture->SetRestitution(0.2f);
+    }
+    for (auto _ : state) world.Step(1.0f / 60, 20, 10);
+}
+BENCHMARK(RainBare)->Iterations(kRainySteps);
+
 // Through one column of ten.
 static void Ray(benchmark::State &state) {
     IPhyScene2D &scene = MakeOurs();

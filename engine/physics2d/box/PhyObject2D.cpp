@@ -116,11 +116,10 @@ void PhyObject2D::SetBodyType(BodyType type) {
     scene_->DeliverEnds();
 }
 
-// The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
-// that a ball would pass through a flipper.
-void PhyObject2D::WatchItsSpeed(float seconds) {
+float PhyObject2D::GetLeap(float seconds) const {
     const float speed = body_->GetLinearVelocity().Length() + std::abs(body_->GetAngularVelocity()) * reach_;
-    body_->SetBullet(speed * seconds > thickness_ / 2);
+    const float way = speed * seconds;
+    return way > thickness_ / 2 ? way : 0;
 }
 
 void PhyObject2D::BeginStep() {

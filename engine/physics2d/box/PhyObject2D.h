@@ -28,8 +28,8 @@ public:
     void RemoveFromWorld();
     // Does what had to wait for the end of a step: its settings reach the live body, or it ends.
     void Settle();
-    // Before each step, of so many seconds.
-    void WatchItsSpeed(float seconds);
+    // How far it would move in a step of so many seconds; 0 when it is too thick to leap over anything.
+    float GetLeap(float seconds) const;
     // These two in each step of a scene with joints. False when they have thrown it out of the world, or about for
     // long.
     void BeginStep();

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <box2d/b2_contact.h>
 #include <box2d/b2_joint.h>
+#include <functional>
 #include <tuple>
 #include <utility>
 
@@ -120,7 +121,7 @@ bool PhyScene2D::Step(float seconds) {
     if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
     const auto held = shared_from_this();
     const bool hasJoints = world_.GetJointCount() > 0;
-    for (const auto &[id, object] : objects_) object->WatchItsSpeed(seconds);
+    FollowTheFastest(seconds);
     if (hasJoints)
         for (const auto &[id, object] : objects_) object->BeginStep();
     isStepping_ = true;
@@ -133,6 +134,24 @@ bool PhyScene2D::Step(float seconds) {
     for (const ObjectPtr &object : std::exchange(unsettled_, {})) object->Settle();
     if (mustEnd) End();
     return true;
+}
+
+// The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
+// that a ball would pass through a flipper. Whom such a one meets costs a look at all contacts, so in a rain of sparks
+// only the fastest are followed: all of them took seconds.
+void PhyScene2D::FollowTheFastest(float seconds) {
+    constexpr size_t kLooks = 100'000;
+    leaps_.clear();
+    for (const auto &[id, object] : objects_) {
+        object->GetBody()->SetBullet(false);
+        if (const float leap = object->GetLeap(seconds); leap > 0) leaps_.emplace_back(leap, object->GetBody());
+    }
+    const size_t most = kLooks / (leaps_.size() + size_t(world_.GetContactCount()) + 1);
+    if (leaps_.size() > most) {
+        std::ranges::nth_element(leaps_, leaps_.begin() + ptrdiff_t(most), std::greater(), &Leap::first);
+        leaps_.resize(most);
+    }
+    for (const auto &[leap, body] : leaps_) body->SetBullet(true);
 }
 
 void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }

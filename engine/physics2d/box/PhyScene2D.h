@@ -54,8 +54,10 @@ public:
 
 private:
     using ObjectPtr = std::shared_ptr<PhyObject2D>;
+    using Leap = std::pair<float, b2Body *>;
 
     bool RefusesChanges() const;
+    void FollowTheFastest(float seconds);
     void BringBackTheLost();
     static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);
     void End();
@@ -80,6 +82,7 @@ private:
     std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
     std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
+    std::vector<Leap> leaps_; // of the fast ones, in this step
 };
 
 } // namespace kivo::physics2d

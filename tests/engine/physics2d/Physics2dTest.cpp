@@ -133,6 +133,10 @@ TEST_F(Physics2d, FastThingsMeetWhateverElseMoves) {
                    {"shoot(120, V(0.2, 0.2), 500)", "True"},
                    {"shoot(140, 0.2, 200, body_type=physics2d.KINEMATIC_BODY)", "True"},
                    {"shoot(160, 0.1, 0, 60)", "True"}});
+
+    // Of so many sparks not all can be followed, but the fastest thing is.
+    ASSERT_EQ(Execute("for i in range(2000): put(0.05, i, 300, 1).linear_velocity = V(0, 20)"), "");
+    ExpectResults({{"shoot(180, 0.2, 200)", "True"}});
 }
 
 TEST_F(Physics2d, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
