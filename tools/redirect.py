@@ -14,8 +14,9 @@ class Loader(object):
         self.file, self.folders = file, folders
 
     def load_module(self, name):
+        code = self.get_code(name)  # before there is a module: a damaged file must not leave an empty one
         sys.modules.setdefault(name, imp.new_module(name)).__loader__ = self
-        return package.new_module(name, self.get_code(name), self.folders)
+        return package.new_module(name, code, self.folders)
 
     # What pkgutil and runpy ask for.
     def get_code(self, name):

@@ -1,6 +1,7 @@
 import os
 import pkgutil
 import runpy
+import sys
 
 import rules
 import updating  # the page's own
@@ -15,6 +16,7 @@ def start():
     import game3d
     tell("version", updating.get_version(), "price", rules.PRICE, "in", rules.__file__)
     tell("story", pkgutil.get_data("story", "words.txt").strip(), runpy.run_module("story.chapter")["NUMBER"])
+    tell("a damaged script leaves", load_damaged())
     if os.path.exists("downloads"):
         load_single_files()
         os.rename("downloads", "done")
@@ -22,6 +24,15 @@ def start():
     else:
         os.rename("unfinished", "report.txt")
     game3d.exit()
+
+
+def load_damaged():
+    loader = pkgutil.get_loader("rules")
+    loader.file = "damaged.kvs"
+    try:
+        return loader.load_module("damaged")
+    except Exception:
+        return sys.modules.get("damaged")
 
 
 def load_single_files():
