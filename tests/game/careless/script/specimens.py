@@ -152,7 +152,7 @@ def makers():
         lambda: director().getTextureCache().addImage(PICTURE),
         lambda: cc.Sprite.create(PICTURE), lambda: cc.Sprite.create(PICTURE).getGLProgramState(),
         lambda: cc.Sprite.create(PICTURE).getGLProgram(), lambda: cc.Label.createWithTTF("a", "DejaVu Sans", 9),
-        lambda: cc.CSLoader.createTimeline("menu/menu.json"),
+        lambda: cc.CSLoader.createTimeline("menu/menu.json"), lambda: game3d.added_window(None),
     ]
 
     def shown(make):

@@ -41,9 +41,10 @@ def kinds():
 
 
 def home(kind):
-    """Its module's name. The types of animation graphs have none in theirs."""
-    is_of_graphs = any(base.__name__ == "PyObjectPlus" for base in kind.__mro__)
-    return "world" if is_of_graphs else kind.__module__
+    """Its module's name. The types of animation graphs have none in theirs, and added_window names the client."""
+    if any(base.__name__ == "PyObjectPlus" for base in kind.__mro__):
+        return "world"
+    return {"client": "game3d"}.get(kind.__module__, kind.__module__)
 
 
 def full_name(kind):
