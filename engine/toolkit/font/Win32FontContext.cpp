@@ -10,6 +10,11 @@
 
 namespace kivo::toolkit {
 
+static ImitatedStyle GetMissingStyle(const FontParam &param, const FT_FaceRec &face) {
+    return {param.bold && !(face.style_flags & FT_STYLE_FLAG_BOLD),
+            param.italic && !(face.style_flags & FT_STYLE_FLAG_ITALIC)};
+}
+
 FT_SizeRec_ *Win32SystemFont::FindSize() const {
     return Win32FontContext::Instance().faces_->FindSize(faceId_, height_);
 }
@@ -21,8 +26,7 @@ bool Win32SystemFont::Setup(FontParam &param) {
     height_ = ToPixels(std::trunc(param.size) * dotsPerPoint);
     FT_Size size = faceId_ ? FindSize() : nullptr;
     if (!size) return false;
-    if (const FT_Long style = size->face->style_flags; hasOwnFile)
-        imitated_ = {param.bold && !(style & FT_STYLE_FLAG_BOLD), param.italic && !(style & FT_STYLE_FLAG_ITALIC)};
+    if (hasOwnFile) imitated_ = GetMissingStyle(param, *size->face);
     param.kind = kReadyKind;
     const FT_Size_Metrics &metrics = size->metrics; // in 64ths of a pixel
     metrics_.ascent = std::ceil(float(metrics.ascender) / 64);
@@ -91,13 +95,15 @@ int Win32FontContext::FindStandIn(char16_t character) {
 std::shared_ptr<FontGlyph> Win32FontContext::GetGlyph(char16_t character, int levels) {
     FT_Size size = selected_ ? selected_->FindSize() : nullptr;
     if (!size) return nullptr;
+    ImitatedStyle style = selected_->GetImitatedStyle();
     FT_UInt index = FT_Get_Char_Index(size->face, character);
     if (const int other = index || character < ' ' ? 0 : FindStandIn(character)) {
         FT_Size standIn = faces_->FindSize(other, selected_->GetPixelHeight());
         size = standIn ? standIn : selected_->FindSize();
+        if (standIn) style = GetMissingStyle(selected_->GetParam(), *size->face);
         index = FT_Get_Char_Index(size->face, character);
     }
-    auto glyph = faces_->Render(size->face, index, selected_->GetImitatedStyle());
+    auto glyph = faces_->Render(size->face, index, style);
     if (!glyph) return nullptr;
     const int had = std::max(glyph->levels - 1, 1);
     glyph->levels = levels < 6 ? 5 : levels < 18 ? 17 : 65;

@@ -105,11 +105,12 @@ TEST_F(Fonts, TheSystemsFontsHaveTheirOwnLevels) {
 
 TEST_F(Fonts, WhatAFontOfTheSystemLacksComesFromAnother) {
     auto &context = Win32FontContext::Instance();
-    auto draw = [&](const char *family, char16_t character) {
-        context.SelectFont(context.CreateFont({.family = family, .size = 24}));
+    auto draw = [&](const char *family, char16_t character, bool bold = false, bool italic = false) {
+        context.SelectFont(context.CreateFont({.family = family, .size = 24, .italic = italic, .bold = bold}));
         return context.GetGlyph(character, 65);
     };
-    EXPECT_EQ(draw(kFamily, u'中')->pixels, draw("WenQuanYi Micro Hei", u'中')->pixels);
+    for (const auto &[bold, italic] : {std::pair(false, false), {true, false}, {false, true}, {true, true}})
+        EXPECT_EQ(draw(kFamily, u'中', bold, italic)->pixels, draw("WenQuanYi Micro Hei", u'中', bold, italic)->pixels);
     EXPECT_NE(draw(kFamily, u'中')->pixels, draw(kFamily, u'文')->pixels);
     EXPECT_EQ(draw(kFamily, 0xFFFE)->pixels, draw(kFamily, 0xFFFF)->pixels); // that no font has
     context.SelectFont(nullptr);
