@@ -1,5 +1,7 @@
 #include "engine/render/font/Font.h"
 
+#include "engine/common/log/FileFaults.h"
+#include "engine/framework/Format.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/font/TextDecoder.h"
 #include "engine/render/font/TextManager.h"
@@ -84,7 +86,12 @@ const Font::Glyph &Font::Rasterise(char16_t code) {
 
     GlyphBitmap plain;
     const int32_t advance = rasterizer_.RenderGlyph(code, isAntiAlias_, plain);
-    if (!GlyphPage::CanHold(plain.width, plain.height)) return glyph;
+    if (!GlyphPage::CanHold(plain.width, plain.height)) {
+        common::LogErrorOnce(
+            sys::Format("Letters of the font \"%s\" at a size of %g do not fit into its textures of %d x %d pixels",
+                        name_.c_str(), size_, GlyphPage::kSize, GlyphPage::kSize));
+        return glyph;
+    }
     const GlyphBitmap background = IsStroke()   ? MakeStroke(plain, feather_)
                                    : IsShadow() ? MakeShadow(plain)
                                                 : GlyphBitmap();
