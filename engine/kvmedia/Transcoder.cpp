@@ -75,10 +75,10 @@ std::vector<std::string> MakeTranscodeArguments(const TranscodeVideoParam &task,
     const int64_t width = task.output_width, height = task.output_height;
     const int64_t excessWidth = height * input.width - width * input.height; // of the input's shape
     std::string filter;
-    if (!input.hasSquarePixels) filter = Join("scale=", input.width, ':', input.height, ",setsar=1,");
+    if (!input.hasSquarePixels) filter = Join("scale=", input.width, ':', input.height, ',');
     if (task.keep_aspect && excessWidth > 0) filter += Join("crop=(in_h*", width, '/', height, "):in_h,");
     if (task.keep_aspect && excessWidth < 0) filter += Join("crop=in_w:(in_w*", height, '/', width, "),");
-    filter += Join("scale=", width, ':', height);
+    filter += Join("scale=", width, ':', height, ",setsar=1"); // else players undo a change of shape
 
     std::vector<std::string> arguments{"-hide_banner", "-y", "-i", task.input_path, "-vcodec", "h264"};
     if (task.bit_rate > 0) arguments.insert(arguments.end(), {"-b:v", Join(task.bit_rate, 'k')});

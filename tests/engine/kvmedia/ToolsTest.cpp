@@ -67,17 +67,19 @@ TEST_F(ToolsTest, BuildsTheArguments) {
     const std::tuple<VideoInfo, TranscodeVideoParam, std::string> cases[] = {
         {wide,
          {.start_time = 1500, .output_width = 640, .output_height = 640, .keep_aspect = true},
-         "-b:v 1000k -vf crop=(in_h*640/640):in_h,scale=640:640 -ss 1.5 -t 58.5"},
-        {wide, {.duration_limit = 70000, .bit_rate = -1, .keep_aspect = true}, "-vf scale=1920:1080 -ss 0 -t 60"},
+         "-b:v 1000k -vf crop=(in_h*640/640):in_h,scale=640:640,setsar=1 -ss 1.5 -t 58.5"},
+        {wide,
+         {.duration_limit = 70000, .bit_rate = -1, .keep_aspect = true},
+         "-vf scale=1920:1080,setsar=1 -ss 0 -t 60"},
         {wide,
          {.start_time = 1000, .duration_limit = -500, .output_width = 64},
-         "-b:v 1000k -vf scale=64:1080 -ss 1 -t 59"},
+         "-b:v 1000k -vf scale=64:1080,setsar=1 -ss 1 -t 59"},
         {tall,
          {.start_time = 3723456, .duration_limit = 250, .output_width = 640, .output_height = 360, .keep_aspect = true},
-         "-b:v 1000k -vf crop=in_w:(in_w*360/640),scale=640:360 -ss 3723.46 -t 0.25"},
+         "-b:v 1000k -vf crop=in_w:(in_w*360/640),scale=640:360,setsar=1 -ss 3723.46 -t 0.25"},
         {{.width = 96, .height = 48, .duration = 1000, .hasSquarePixels = false},
          {.output_width = 48, .output_height = 48, .keep_aspect = true},
-         "-b:v 1000k -vf scale=96:48,setsar=1,crop=(in_h*48/48):in_h,scale=48:48 -ss 0 -t 1"},
+         "-b:v 1000k -vf scale=96:48,crop=(in_h*48/48):in_h,scale=48:48,setsar=1 -ss 0 -t 1"},
     };
     for (auto [input, task, middle] : cases) {
         task.input_path = "in";
@@ -107,6 +109,10 @@ TEST_F(ToolsTest, TranscodesACutAndItsThumbnail) {
     EXPECT_THAT(folder.Read("new/out.mp4"), testing::HasSubstr("avc1"));
     const std::string picture = folder.Read("other/first.ppm");
     EXPECT_EQ(NumberOfPicture(reinterpret_cast<const uint8_t *>(&picture.at(picture.size() - 3))), 10);
+
+    Transcode({.input_path = "new/out.mp4", .output_path = "flat.mp4", .output_width = 64, .output_height = 16});
+    const VideoInfo flat = RetrieveVideoInfo("flat.mp4").value();
+    EXPECT_EQ(std::pair(flat.width, flat.height), std::pair(64, 16)) << "it is shown in the shape that was asked for";
 }
 
 TEST_F(ToolsTest, APhonesClipStaysUprightAndInItsShape) {
