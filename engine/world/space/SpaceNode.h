@@ -217,6 +217,7 @@ private:
     void TakeWorldPlacement();
     void OnPlacementSet(const math3d::Vector3 &rest = {});
     bool IsFarFromParent() const;
+    math3d::Vector3 GetRest() const;
     math3d::Vector3 FindRest(const math3d::Vector3 &place) const;
     void UpdateSubtree();
 

@@ -85,17 +85,18 @@ void SpaceNode::SetPosition(const Vector3 &position) {
 
 void SpaceNode::SetRotation(const Matrix3 &rotation) {
     local_.SetRotation(rotation);
-    OnPlacementSet();
+    OnPlacementSet(GetRest());
 }
 
 void SpaceNode::SetScale(const Vector3 &scale) {
     local_.scale = scale;
-    OnPlacementSet();
+    OnPlacementSet(GetRest());
 }
 
 void SpaceNode::SetLocalTransform(const Transform &transform) {
+    const Vector3 rest = transform.position == local_.position ? GetRest() : Vector3();
     local_ = transform;
-    OnPlacementSet();
+    OnPlacementSet(rest);
 }
 
 // Near its parent a node has none that is worth keeping.
@@ -103,6 +104,9 @@ bool SpaceNode::IsFarFromParent() const {
     constexpr float far = 10000;
     return local_.position.Dot(local_.position) > far * far;
 }
+
+// It stays for as long as the local position does.
+Vector3 SpaceNode::GetRest() const { return hasRest_ ? extras_->rest : Vector3(); }
 
 Vector3 SpaceNode::FindRest(const Vector3 &place) const {
     return IsFarFromParent() ? place - GetInheritedTransform().TransformPoint(local_.position) : Vector3();
@@ -114,8 +118,7 @@ void SpaceNode::Slide(const Vector3 &offset) {
     const Transform turn = {{}, local_.scale, local_.rotation, local_.flags};
     Transform parent = GetInheritedTransform();
     parent.position = {};
-    const Vector3 step =
-        turn.TransformPoint(offset) + parent.InverseTransformPoint(hasRest_ ? extras_->rest : Vector3());
+    const Vector3 step = turn.TransformPoint(offset) + parent.InverseTransformPoint(GetRest());
     local_.position = from + step;
     OnPlacementSet(parent.TransformPoint(step - (local_.position - from)));
 }
@@ -126,17 +129,28 @@ void SpaceNode::RotateAround(const math3d::Line3 &line, float angle) {
     if (line.vector.IsZero()) return;
     Matrix3 turn;
     turn.MakeAxisAngle(line.vector.Normalized(), angle);
-    if (local_.position != line.start) local_.position = line.start + Turned(local_.position - line.start, turn);
+    const bool staysInPlace = local_.position == line.start;
+    if (!staysInPlace) local_.position = line.start + Turned(local_.position - line.start, turn);
     local_.rotation.PostMultiply(turn);
     local_.UpdateRotationFlag();
-    OnPlacementSet();
+    OnPlacementSet(staysInPlace ? GetRest() : Vector3());
 }
 
 void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
+    if (line.vector.IsZero()) return;
     const Transform parent = GetInheritedTransform();
     // A direction is not taken as the difference of two points, which far from the origin has few digits left.
-    const Vector3 direction = Unscaled(TurnedBack(line.vector, parent.rotation), parent.scale);
-    if (!line.vector.IsZero()) RotateAround({parent.InverseTransformPoint(line.start), direction.Normalized()}, angle);
+    const Vector3 direction = Unscaled(TurnedBack(line.vector, parent.rotation), parent.scale).Normalized();
+    if (!IsFarFromParent()) return RotateAround({parent.InverseTransformPoint(line.start), direction}, angle);
+    Transform axes = parent;
+    axes.position = {};
+    Matrix3 turn;
+    turn.MakeAxisAngle(direction, angle);
+    const Vector3 arm = parent.TransformPoint(local_.position) + GetRest() - line.start;
+    const Vector3 place = line.start + axes.TransformPoint(Turned(axes.InverseTransformPoint(arm), turn));
+    RotateAxis(direction, angle);
+    local_.position = parent.InverseTransformPoint(place);
+    OnPlacementSet(FindRest(place));
 }
 
 void SpaceNode::SetWorldPosition(const Vector3 &position) {

@@ -78,6 +78,40 @@ TEST_F(FarPlacement, WhatHasComeFarWithItsSceneStillMovesFinely) {
     EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (way * -3 + Vector3{0, 5, 0}));
 }
 
+TEST_F(FarPlacement, WhatHasComeFarTurnsAndGrowsInItsPlace) {
+    const Vector3 way = {2e7f, 0, 0}, place = {0.25f, 0, 0.5f}, up = {0, 1, 0};
+    SpaceNode &ship = *SpaceNode::Of(Place(*scene, new Probe("ship"), {}).GetSpaceNode());
+    ship.SetWorldPosition(way);
+    scene->TranslateAll(way * -1);
+    const Matrix3 turn = Make({}, up, 1, {1, 1, 1}).rotation;
+    const std::function<void()> acts[] = {[&] { ship.SetRotation(turn); },
+                                          [&] { ship.SetWorldRotation(turn); },
+                                          [&] {
+                                              ship.SetScale({2, 2, 2});
+                                          },
+                                          [&] {
+                                              ship.SetWorldScale({1, 1, 1});
+                                          },
+                                          [&] { ship.RotateAxis(up, 1); },
+                                          [&] {
+                                              ship.RotateAxisInWorld({place, up}, 1);
+                                          },
+                                          [&] { ship.SetLocalTransform(Transform(ship.GetLocalTransform())); }};
+    for (const auto &act : acts) {
+        ship.SetWorldPosition(place);
+        act();
+        EXPECT_EQ(ship.GetWorldPosition(), place) << &act - acts;
+    }
+    ship.RotateAxisInWorld({{0.25f, 0, 0}, up}, kQuarter);
+    EXPECT_THAT(ship.GetWorldPosition(), IsNear({0.75f, 0, 0}));
+
+    SpaceNode *free = NewSpaceNode();
+    free->SetPosition({20000, 0, 1});
+    free->RotateAxisInWorld({{20000, 0, 0}, up}, kQuarter);
+    EXPECT_THAT(free->GetPosition(), IsNear({20001, 0, 0}));
+    free->Release();
+}
+
 TEST(Transform, TurnsByTheChildFirstAndKnowsWhenItDoesNotTurn) {
     Transform child = Make({}, {1, 0, 0}, kQuarter, {1, 1, 1});
     child.Combine(Make({}, {0, 1, 0}, kQuarter, {1, 1, 1}));
