@@ -230,10 +230,7 @@ bool IsNewInput(const SDL_Event &event) {
 }
 
 void PostEvent(const SDL_Event &event, bool isBehindBox) {
-    if (event.type == SDL_QUIT) {
-        detail::TakeEnd();
-        return PostQuitMessage(0);
-    }
+    if (event.type == SDL_QUIT) return PostQuitMessage(0);
     if (isBehindBox && IsNewInput(event)) {
         if (event.type == SDL_MOUSEBUTTONUP) s_letGoUnheard &= ~SDL_BUTTON(event.button.button); // SDL knows it again
         return;

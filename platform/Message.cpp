@@ -72,6 +72,7 @@ std::optional<Message> TakeQuit() {
     if (!s_quit || !s_queue.empty()) return std::nullopt;
     Message quit{.id = message::Quit, .wParam = static_cast<uintptr_t>(*s_quit)};
     s_quit.reset();
+    detail::TakeEnd();
     return quit;
 }
 

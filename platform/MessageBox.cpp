@@ -45,14 +45,14 @@ SignalHandler s_onTerminate, s_onInterrupt; // SDL's
 // Whoever has started the program may pass on what the terminal has told it already: that is not told again.
 using Clock = std::chrono::steady_clock;
 constexpr Clock::duration kPatience = std::chrono::seconds(1);
-enum class Telling { Never, Once, Again, Taken };
+enum class Telling { Never, Once, Again };
 std::atomic<Telling> s_telling = Telling::Never;
 std::atomic<Clock::time_point> s_lastTold;
 std::atomic<void (*)()> s_interrupt;
 
 void FollowTelling() {
     const Clock::time_point now = Clock::now();
-    if (s_telling == Telling::Taken || (s_telling != Telling::Never && now - s_lastTold.load() < kPatience)) return;
+    if (s_telling != Telling::Never && now - s_lastTold.load() < kPatience) return;
     s_lastTold = now;
     if (s_telling == Telling::Again) EndProcess(0);
     if (s_telling == Telling::Never) {
@@ -173,10 +173,13 @@ void detail::CloseMessageBoxesWhenTold() {
     if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
 }
 
-void detail::TakeEnd() { s_telling = Telling::Taken; }
+void detail::TakeEnd() {
+    Telling overtaken = Telling::Again;
+    s_telling.compare_exchange_strong(overtaken, Telling::Once);
+}
 
 void InterruptWhenToldAgain(void (*interrupt)()) { s_interrupt = interrupt; }
-bool HasHeardOfEnd() { return s_telling == Telling::Taken; }
+bool IsToBeInterrupted() { return s_telling == Telling::Again; }
 
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,
                                 MessageBoxButtons buttons) {

@@ -50,7 +50,7 @@ void EndProcessWhenTold();
 // function, in the signal's handler, when it is told once more after a second or later; and the next time it ends at
 // once.
 void InterruptWhenToldAgain(void (*interrupt)());
-bool HasHeardOfEnd(); // it takes messages again, and that was one of them
+bool IsToBeInterrupted(); // false once it takes the end of its messages after all: what held it up has returned
 
 // What happens around each fork of this process from now on, on the thread that forks; any may be null. A copy has no
 // other thread, and waits for ever for a lock that one of them held. Nor can it leave one that its own thread held: the

@@ -112,7 +112,7 @@ void BorrowCursor(bool borrow);
 // A message box that is open when the process is told to end closes unanswered, and none opens after that. Follows the
 // start of SDL, whose handler the signals still reach.
 void CloseMessageBoxesWhenTold();
-// The messages go on, and this is among them.
+// The program takes the end of its messages. What has held it up has returned; what follows may do so, too.
 void TakeEnd();
 
 } // namespace platform::detail

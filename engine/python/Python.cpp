@@ -59,7 +59,7 @@ void Python::SetUpInterpreter(bool useThreads) {
 
 // For a script that never returns: the traceback tells where it was, and the game ends as ever.
 static int RaiseInterrupt(void *) {
-    if (platform::HasHeardOfEnd()) return 0; // it has returned meanwhile
+    if (!platform::IsToBeInterrupted()) return 0; // it has returned meanwhile
     PyErr_SetNone(PyExc_KeyboardInterrupt);
     return -1;
 }

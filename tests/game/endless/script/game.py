@@ -1,2 +1,8 @@
+import init
+
+
 def on_exit():
     print "ended as ever"
+    init.tell("sleep 1.5; kill -s TERM $0")
+    while True:
+        pass

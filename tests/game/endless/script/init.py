@@ -1,13 +1,21 @@
 import os
 import subprocess
+import time
+
+import game3d
 
 
 def init(argument):
     pass
 
 
+def tell(signals):
+    subprocess.Popen(["sh", "-c", signals, str(os.getpid())])
+
+
 # It keeps all messages waiting, also that the game is to end.
 def start():
-    subprocess.Popen(["sh", "-c", "kill -s TERM $0; kill -s TERM $0; sleep 1.5; kill -s TERM $0", str(os.getpid())])
+    tell("kill -s TERM $0; kill -s TERM $0; sleep 1.5; kill -s TERM $0")
     while True:
-        pass
+        game3d.show_msg_box("Try again?")  # nobody is asked any more
+        time.sleep(0.05)
