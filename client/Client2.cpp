@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <utility>
 
 namespace kivo::client {
 
@@ -211,11 +212,18 @@ void Client2::FollowWindow(int width, int height) {
 // A full screen has the desktop's own resolution, whatever was asked for, and one that is there already tells no new
 // size.
 bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
-    if (!platform::SetFullScreen(window_->GetNativeHandle(), isFullScreen)) return false;
-    if (!isFullScreen) return window_->SetSize(width, height);
-    const platform::Size screen = platform::GetClientSize(window_->GetNativeHandle());
-    if (screen != platform::Size{width, height}) FollowWindow(screen.width, screen.height);
-    return true;
+    const platform::WindowHandle window = window_->GetNativeHandle();
+    const platform::Size asked{width, height};
+    if (!platform::SetFullScreen(window, isFullScreen)) return false;
+    const bool wasFullScreen = std::exchange(isFullScreen_, isFullScreen);
+    if (isFullScreen) {
+        const platform::Size screen = platform::GetClientSize(window);
+        if (screen != asked) FollowWindow(screen.width, screen.height);
+        return true;
+    }
+    // Behind a full screen the window has its former size again, and has told nobody yet: it would seem to be as large
+    // as the screen.
+    return window_->SetSize(width, height) && (!wasFullScreen || platform::ResizeWindow(window, asked));
 }
 
 } // namespace kivo::client

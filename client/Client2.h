@@ -41,6 +41,7 @@ private:
     game::CppGame *game_ = nullptr;
     game::GameParams params_; // handed to the game
     RecorderSource recorderSource_;
+    bool isFullScreen_ = false; // as last asked for
 };
 
 } // namespace kivo::client

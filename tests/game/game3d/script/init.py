@@ -22,7 +22,7 @@ def start():
     print "plug-ins load:", set(game3d.load_plugin(name + ".dll") for name in PLUGINS)
     show("game3d.load_plugin('render.dll')")
     game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
-    steps = started, sized, full_screen, windowed, by_render, back, desktop, dialogs, measured, game3d.exit
+    steps = started, sized, full_screen, windowed, by_render, back, as_large, desktop, dialogs, measured, game3d.exit
     render.logic = Steps(10, *steps)
 
 
@@ -69,9 +69,15 @@ def by_render():
 
 def back():
     print "by render:", render.set_render_mode(640, 480, 32, True), game3d.get_window_size()[:4]
+    game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_FULLSCREEN)
+
+
+def as_large():
+    game3d.set_window_size(1024, 768, 32, game3d.WINDOW_TYPE_NORMAL)
 
 
 def desktop():
+    print "as large as the screen was:", game3d.get_window_size()[:4]
     show("game3d.is_key_down(65), game3d.is_key_on(20), game3d.get_all_key_state()")
     show("game3d.set_clipboard_text('\xe4\xbd\xa0'), game3d.get_clipboard_text()")
     game3d.enable_input_delta_time(False)
