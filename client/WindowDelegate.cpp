@@ -16,6 +16,15 @@ void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height
     client_.GetGame()->OnWindowResize(width, height);
 }
 
+// The window tells a size that is new to itself. One that is minimised does not know that of a full screen yet, and the
+// game has drawn in another since it asked for that.
+void WindowDelegate::OnWindowRestore(toolkit::KivoWindow &window) {
+    const toolkit::WindowParams &known = window.GetParams();
+    const game::RenderSettings &drawn = client_.GetGame()->GetRenderSettings();
+    if (known.width != drawn.clientWidth || known.height != drawn.clientHeight)
+        OnWindowResize(window, known.width, known.height);
+}
+
 void WindowDelegate::OnWindowMessage(toolkit::KivoWindow &window, int id, const std::shared_ptr<void> &payload) {
     switch (static_cast<game::GameMessage>(id)) {
     case game::GameMessage::ErrorHint:
