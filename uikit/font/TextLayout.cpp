@@ -9,13 +9,6 @@ bool isBlank(char16_t code) {
            (code >= 0x2000 && code <= 0x200B && code != 0x2007);
 }
 
-bool mayEndLine(char16_t last, char16_t next) {
-    constexpr std::u16string_view kOpening = u"([{‘“〈《「『【〔〖〘〚〝（［｛｟";
-    constexpr std::u16string_view kClosing =
-        u"!),.:;?]}’”…‥‧–—、。々〉》」』】〕〗〙〛〞〟ー・！），．：；？］｝～｠｡｣､･ｰ";
-    return kOpening.find(last) == kOpening.npos && kClosing.find(next) == kClosing.npos;
-}
-
 namespace {
 
 struct Line {
@@ -36,8 +29,13 @@ bool isCjk(char16_t code) {
            std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
 }
 
+// At a blank, and next to a CJK character, but neither behind an opening mark nor before a closing one.
 bool mayBreak(char16_t last, char16_t next) {
-    return isBlank(last) || ((isCjk(last) || isCjk(next)) && mayEndLine(last, next));
+    constexpr std::u16string_view kOpening = u"([{‘“〈《「『【〔〖〘〚〝（［｛｟";
+    constexpr std::u16string_view kClosing =
+        u"!),.:;?]}’”…‥‧–—、。々〉》」』】〕〗〙〛〞〟ー・！），．：；？］｝～｠｡｣､･ｰ";
+    if (isBlank(last)) return true;
+    return (isCjk(last) || isCjk(next)) && kOpening.find(last) == kOpening.npos && kClosing.find(next) == kClosing.npos;
 }
 
 // Sets the pens from `begin` on, until the line is full or has taken its line feed. It takes at least one cell.

@@ -34,9 +34,6 @@ struct LetterPlace {
 // Those that a line may end at: not the no-break spaces U+00A0 and U+2007.
 bool isBlank(char16_t code);
 
-// Between CJK characters: none behind an opening mark, and none before a closing one.
-bool mayEndLine(char16_t last, char16_t next);
-
 // Lines end at line feeds; when they are full, at blanks and next to CJK characters, and inside a word only when it
 // alone is too wide. The blanks at such an end take no room. Alignment moves by whole units, so that letters stay
 // sharp, and never out at the left or the top. Answers the size of the box. Hot.
