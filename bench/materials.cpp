@@ -3,8 +3,8 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/EffectFactory.h"
 #include "engine/render/cache/EffectCacheSL.h"
+#include "engine/render/effect/XmlSerializer.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/XmlSerializer.h"
 #include "tests/assets/AssetsFixture.h"
 #include "tests/support/MaterialFile.h"
 

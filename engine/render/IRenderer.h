@@ -5,7 +5,7 @@
 #include "engine/kvimage/ImageFileType.h"
 #include "engine/render/cache/EffectPreload.h"
 #include "engine/render/capture/ScreenPixels.h"
-#include "engine/render/material/IParamValue.h"
+#include "engine/render/effect/IParamValue.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/render/target/IRenderTarget.h"
 

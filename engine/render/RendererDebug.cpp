@@ -1,8 +1,8 @@
 // The renderer's debug modes and reports.
 #include "engine/render/RenderSwitches.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
-#include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/MaterialGroupDataMgr.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/pipeline/StepQueue.h"

@@ -1,12 +1,12 @@
 // The renderer's operations on techniques, their values and the shader level.
 #include "engine/render/Renderer.h"
-#include "engine/render/material/EffectMgr.h"
+#include "engine/render/effect/EffectMgr.h"
+#include "engine/render/effect/ShaderConfig.h"
+#include "engine/render/effect/ShaderMacroMgr.h"
+#include "engine/render/effect/StatesCache.h"
+#include "engine/render/effect/TechniqueMgr.h"
+#include "engine/render/effect/XmlSerializer.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/ShaderConfig.h"
-#include "engine/render/material/ShaderMacroMgr.h"
-#include "engine/render/material/StatesCache.h"
-#include "engine/render/material/TechniqueMgr.h"
-#include "engine/render/material/XmlSerializer.h"
 
 namespace kivo::render {
 

@@ -1,7 +1,7 @@
 #include "engine/render/VideoPrimitive.h"
 
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/StepQueue.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/font/IFont.h"
 #include "engine/render/material/IMaterialGroup.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/resource/ITextureGroup.h"
 #include "engine/script/Counted.h"
 #include "engine/script/Mistakes.h"

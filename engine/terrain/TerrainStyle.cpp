@@ -2,11 +2,11 @@
 
 #include "engine/game/IResFileSystem.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/render/material/IMaterialGroupData.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/resource/TexturePart.h"
 #include "engine/rm/ResourceManager.h"
 

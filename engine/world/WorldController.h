@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Vector.h"
-#include "engine/render/material/IStatesCache.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/utils/Random.h"
 #include "engine/world/IWorldController.h"
 

@@ -1,7 +1,7 @@
 #include "engine/zidaruz/ZidarUzPostProcess.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/zidaruz/FilterChain.h"
 
 namespace kivo::zidaruz {

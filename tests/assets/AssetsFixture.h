@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/render/material/EffectMgr.h"
-#include "engine/render/material/EffectTechnique.h"
-#include "engine/render/material/ShaderMacroMgr.h"
-#include "engine/render/material/TechniqueMgr.h"
+#include "engine/render/effect/EffectMgr.h"
+#include "engine/render/effect/EffectTechnique.h"
+#include "engine/render/effect/ShaderMacroMgr.h"
+#include "engine/render/effect/TechniqueMgr.h"
 #include "tests/engine/render/resource/TextureFixture.h"
 #include "tests/support/headless/HeadlessDevice.h"
 

@@ -4,8 +4,8 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/fx/PipelineContext.h"
-#include "engine/render/material/EffectSlips.h"
-#include "engine/render/material/IncludeReader.h"
+#include "engine/render/effect/EffectSlips.h"
+#include "engine/render/effect/IncludeReader.h"
 #include "engine/rm/ResourceManager.h"
 #include "tests/assets/AssetsFixture.h"
 

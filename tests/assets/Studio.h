@@ -2,7 +2,7 @@
 
 #include "engine/device/DrawParam.h"
 #include "engine/math3d/Matrix.h"
-#include "engine/render/material/StateSlots.h"
+#include "engine/render/effect/StateSlots.h"
 #include "engine/rm/ResourceManager.h"
 #include "tests/assets/AssetsFixture.h"
 

@@ -1,4 +1,4 @@
-#include "engine/render/material/StatesCache.h"
+#include "engine/render/effect/StatesCache.h"
 #include "tests/assets/Studio.h"
 
 namespace kivo::render {

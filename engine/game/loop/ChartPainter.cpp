@@ -2,10 +2,10 @@
 
 #include "engine/device/KivoDevice.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/font/IFont.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 namespace kivo::game {

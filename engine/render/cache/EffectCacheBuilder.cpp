@@ -6,8 +6,8 @@
 #include "engine/fx/Effect.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/render/cache/EffectCacheIndex.h"
-#include "engine/render/material/EffectMgr.h"
-#include "engine/render/material/ShaderMacroMgr.h"
+#include "engine/render/effect/EffectMgr.h"
+#include "engine/render/effect/ShaderMacroMgr.h"
 #include "platform/Files.h"
 
 namespace kivo::render {

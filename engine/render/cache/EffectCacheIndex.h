@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/Effect.h"
+#include "engine/render/effect/Effect.h"
 
 #include <map>
 #include <mutex>

@@ -5,7 +5,7 @@
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/DefineTemplate.h"
 #include "engine/fx/EffectFactory.h"
-#include "engine/render/material/IncludeReader.h"
+#include "engine/render/effect/IncludeReader.h"
 #include "engine/render/resource/TextureMgr.h"
 
 #include <algorithm>

@@ -7,8 +7,8 @@
 #include "engine/game/IResFileSystem.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/cache/ShaderTask.h"
-#include "engine/render/material/EffectMgr.h"
-#include "engine/render/material/ShaderMacroMgr.h"
+#include "engine/render/effect/EffectMgr.h"
+#include "engine/render/effect/ShaderMacroMgr.h"
 #include "engine/utils/xml/XmlFields.h"
 
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/render/cache/PiecewiseTask.h"
-#include "engine/render/material/Effect.h"
+#include "engine/render/effect/Effect.h"
 
 #include <mutex>
 #include <vector>

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/render/decal/IDecal.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/CameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/resource/ITexture.h"

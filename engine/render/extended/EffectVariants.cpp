@@ -2,7 +2,7 @@
 
 #include "engine/render/FrameCounters.h"
 #include "engine/render/Renderer.h"
-#include "engine/render/material/ParamTable.h"
+#include "engine/render/effect/ParamTable.h"
 #include "engine/render/pipeline/DrawItem.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"

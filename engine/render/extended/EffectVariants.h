@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/ITechnique.h"
 
 #include <array>
 #include <optional>

@@ -2,8 +2,8 @@
 
 #include "engine/device/DeviceCaps.h"
 #include "engine/render/D3DDevice.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/extended/IExtTechnique.h"
-#include "engine/render/material/IParamTable.h"
 
 namespace kivo::render {
 

@@ -2,9 +2,9 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/extended/SideTarget.h"
 #include "engine/render/extended/TechniqueStates.h"
-#include "engine/render/material/StatesCache.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/extended/VariantTechnique.h"
-#include "engine/render/material/ITechnique.h"
 
 namespace kivo::render {
 

@@ -1,6 +1,6 @@
 #include "engine/render/extended/TechniqueStates.h"
 
-#include "engine/render/material/StatesCache.h"
+#include "engine/render/effect/StatesCache.h"
 
 namespace kivo::render {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/IStatesCache.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 
 namespace kivo::render {

@@ -1,7 +1,7 @@
 #include "engine/render/extended/VariantTechnique.h"
 
+#include "engine/render/effect/ParamTable.h"
 #include "engine/render/extended/EffectVariants.h"
-#include "engine/render/material/ParamTable.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "engine/render/resource/TextureMgr.h"

@@ -1,9 +1,9 @@
 #include "engine/render/extended/WaterTechniques.h"
 
 #include "engine/render/Renderer.h"
+#include "engine/render/effect/ParamTable.h"
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/extended/SceneWater.h"
-#include "engine/render/material/ParamTable.h"
-#include "engine/render/material/StatesCache.h"
 #include "engine/render/pipeline/RenderContext.h"
 
 namespace kivo::render {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/extended/ExtTechnique.h"
 #include "engine/render/extended/IWaterTechnique.h"
-#include "engine/render/material/ITechnique.h"
 #include <vector>
 
 namespace kivo::render {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/font/Edges.h"
 #include "engine/render/font/TextItem.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/resource/ITexture.h"
 
 #include <bit>

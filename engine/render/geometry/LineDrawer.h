@@ -4,8 +4,8 @@
 #include "engine/math3d/ColorChannels.h"
 #include "engine/math3d/Matrix.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 #include <algorithm>

@@ -2,10 +2,10 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/PrimitiveCounts.h"
 #include "engine/render/geometry/PrimitivesMgr.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
-#include "engine/render/material/ITechnique.h"
 
 namespace kivo::render {
 namespace {

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "engine/common/memory/Held.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/render/geometry/IPrimitives.h"
 #include "engine/render/geometry/IVertexBuffer.h"
 #include "engine/render/geometry/MaskLayout.h"
 #include "engine/render/geometry/StagedBuffer.h"
-#include "engine/render/material/IStatesCache.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 namespace kivo::render {

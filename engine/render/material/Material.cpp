@@ -3,10 +3,10 @@
 #include "engine/common/Truncate.h"
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/effect/ParamTable.h"
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/material/MaterialEpoch.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/ParamTable.h"
-#include "engine/render/material/StatesCache.h"
 #include "engine/render/material/TransparentModes.h"
 #include "engine/render/resource/TextureMgr.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "engine/loading/SharedObject.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/material/MaterialTexTrans.h"
 
 #include <array>

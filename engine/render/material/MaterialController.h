@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/render/effect/IParamValue.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/material/IMaterialController.h"
-#include "engine/render/material/IParamValue.h"
-#include "engine/render/material/ITechnique.h"
 
 #include <functional>
 #include <vector>

@@ -16,13 +16,13 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Text.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/render/material/EffectMgr.h"
+#include "engine/render/effect/EffectMgr.h"
+#include "engine/render/effect/ShaderMacroMgr.h"
+#include "engine/render/effect/XmlSerializer.h"
 #include "engine/render/material/Material.h"
 #include "engine/render/material/MaterialMgr.h"
 #include "engine/render/material/MaterialSlips.h"
-#include "engine/render/material/ShaderMacroMgr.h"
 #include "engine/render/material/TransparentModes.h"
-#include "engine/render/material/XmlSerializer.h"
 #include "engine/utils/xml/Slips.h"
 
 namespace kivo::render {

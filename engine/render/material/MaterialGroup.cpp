@@ -2,10 +2,10 @@
 
 #include "engine/common/Truncate.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/effect/ParamTable.h"
+#include "engine/render/effect/ShaderConfig.h"
+#include "engine/render/effect/TechniqueMgr.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/ParamTable.h"
-#include "engine/render/material/ShaderConfig.h"
-#include "engine/render/material/TechniqueMgr.h"
 
 namespace kivo::render {
 

@@ -15,9 +15,9 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/cache/RecentEffects.h"
+#include "engine/render/effect/XmlSerializer.h"
 #include "engine/render/material/MaterialGroupData.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/XmlSerializer.h"
 
 namespace kivo::render {
 namespace {

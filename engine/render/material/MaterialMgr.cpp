@@ -4,8 +4,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/ResourceFiles.h"
+#include "engine/render/effect/TechniqueMgr.h"
 #include "engine/render/extended/MaterialCopyCache.h"
-#include "engine/render/material/TechniqueMgr.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <algorithm>

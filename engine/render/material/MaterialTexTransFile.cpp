@@ -1,6 +1,6 @@
 // A texture transform as the attributes of a material file's element "Stage0" to "Stage7".
 #include "engine/math3d/TextForms.h"
-#include "engine/render/material/ISerializer.h"
+#include "engine/render/effect/ISerializer.h"
 #include "engine/render/material/MaterialTexTrans.h"
 
 #include <array>

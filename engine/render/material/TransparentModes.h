@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IStatesCache.h"
 
 namespace kivo::render {
 

@@ -1,6 +1,6 @@
 #include "engine/render/pipeline/DeferredParams.h"
 
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/render/pipeline/SpotCone.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/render/effect/ITechnique.h"
+#include "engine/render/effect/StateSlots.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/ITechnique.h"
-#include "engine/render/material/StateSlots.h"
 #include "engine/render/pipeline/DrawItem.h"
 #include "engine/render/pipeline/RenderGeometry.h"
 

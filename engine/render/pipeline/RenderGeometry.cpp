@@ -1,8 +1,8 @@
 #include "engine/render/pipeline/RenderGeometry.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/render/effect/ParamTable.h"
 #include "engine/render/material/Material.h"
-#include "engine/render/material/ParamTable.h"
 #include "engine/render/resource/TextureMgr.h"
 
 namespace kivo::render {

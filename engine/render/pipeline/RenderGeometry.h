@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/IShaderSemantics.h"
+#include "engine/render/effect/IShaderSemantics.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/OneOrMany.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/device/KivoDevice.h"
 #include "engine/render/D3DDevice.h"
-#include "engine/render/material/StatesCache.h"
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"

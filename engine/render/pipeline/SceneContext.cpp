@@ -1,8 +1,8 @@
 #include "engine/render/pipeline/SceneContext.h"
 
+#include "engine/render/effect/EffectTechnique.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/extended/LightCopyCache.h"
-#include "engine/render/material/EffectTechnique.h"
 #include "engine/render/pipeline/CameraBase.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/postprocess/PostProcessPipeline.h"

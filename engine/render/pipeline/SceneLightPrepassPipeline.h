@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/DrawItem.h"
 #include "engine/render/target/OwnedTarget.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Color.h"
-#include "engine/render/material/EffectTechnique.h"
+#include "engine/render/effect/EffectTechnique.h"
 
 namespace kivo::render {
 

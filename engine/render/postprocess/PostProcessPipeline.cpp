@@ -5,7 +5,7 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/D3DDevice.h"
 #include "engine/render/RenderSwitches.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/MaterialController.h"
 #include "engine/render/pipeline/RenderStep.h"
 #include "engine/render/postprocess/StageClasses.h"

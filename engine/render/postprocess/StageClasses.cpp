@@ -5,7 +5,7 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/math3d/Angles.h"
 #include "engine/render/RenderSwitches.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/postprocess/PipelineTargets.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
 #include "engine/utils/IUtils.h"

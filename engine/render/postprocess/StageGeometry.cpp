@@ -1,7 +1,7 @@
 #include "engine/render/postprocess/StageGeometry.h"
 
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/geometry/PrimitivesMgr.h"
-#include "engine/render/material/StatesCache.h"
 #include "engine/render/pipeline/RenderContext.h"
 
 #include <cmath>

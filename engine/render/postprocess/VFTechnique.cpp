@@ -3,7 +3,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/math3d/ColorChannels.h"
-#include "engine/render/material/StatesCache.h"
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"

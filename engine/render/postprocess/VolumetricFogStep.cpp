@@ -7,7 +7,7 @@
 #include "engine/render/D3DDevice.h"
 #include "engine/render/FrameCounters.h"
 #include "engine/render/Renderer.h"
-#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"

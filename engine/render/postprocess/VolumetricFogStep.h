@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/target/OwnedTarget.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 // render.material, render.material_group and render.material_group_data.
 #include "engine/common/Truncate.h"
-#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/script/OneOf.h"
 #include "engine/scriptmodules/ResourceValues.h"
 #include "engine/scriptmodules/render/Shared.h"

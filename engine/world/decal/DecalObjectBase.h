@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/world/decal/DecalObjFactory.h"
 #include "engine/world/decal/IDecalObject.h"
 #include "engine/world/objects/RegisteredObject.h"

@@ -2,9 +2,9 @@
 
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/render/geometry/IVertexBuffer.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IStatesCache.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/model/ModelStates.h"
 #include "engine/world/sfx/draw/SfxSharedRes.h"

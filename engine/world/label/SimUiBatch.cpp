@@ -2,9 +2,9 @@
 
 #include "engine/device/VertexColor.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/render/font/TextItem.h"
 #include "engine/render/geometry/IVertexPoolDynamic.h"
-#include "engine/render/material/IStatesCache.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 namespace kivo::world {

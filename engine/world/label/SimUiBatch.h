@@ -3,7 +3,7 @@
 #include "engine/math3d/Color.h"
 #include "engine/math3d/Rect.h"
 #include "engine/math3d/Vector.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 
 #include <vector>
 

@@ -1,8 +1,8 @@
 #include "engine/world/mesh/MaterialVariants.h"
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/render/material/IMaterialGroup.h"
-#include "engine/render/material/IShaderMacro.h"
 #include "engine/render/material/MaterialEpoch.h"
 
 namespace kivo::world {

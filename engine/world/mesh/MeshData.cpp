@@ -2,7 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/mesh/MeshBuffers.h"
 #include "engine/world/mesh/MeshDataMgr.h"

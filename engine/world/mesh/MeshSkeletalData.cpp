@@ -4,7 +4,7 @@
 #include "engine/common/NumberText.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/mesh/MeshPhysics.h"

@@ -2,8 +2,8 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/ModelStates.h"
 #include "engine/world/space/SpaceNode.h"

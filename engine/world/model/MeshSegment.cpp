@@ -1,6 +1,6 @@
 #include "engine/world/model/MeshSegment.h"
 
-#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
 #include "engine/world/mesh/PointBounds.h"
 

@@ -1,4 +1,4 @@
-#include "engine/render/material/IShaderMacro.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/ModelCollision.h"
 #include "engine/world/model/ModelExtras.h"

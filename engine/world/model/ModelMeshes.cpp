@@ -1,7 +1,7 @@
 #include "engine/framework/Text.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/loading/IAsyncLoader.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/world/WorldState.h"
 #include "engine/world/mesh/PointBounds.h"
 #include "engine/world/model/MeshSegment.h"

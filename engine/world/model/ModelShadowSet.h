@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Plane.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 
 #include <span>
 #include <vector>

@@ -1,8 +1,8 @@
 #include "engine/world/model/ModelStates.h"
 
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/world/WorldController.h"
 
 namespace kivo::world {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math3d/Forward.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 
 #include <map>
 #include <span>

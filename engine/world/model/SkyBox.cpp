@@ -3,9 +3,9 @@
 #include "engine/loading/IAsyncLoader.h"
 #include "engine/loading/SharedObject.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/ISerializer.h"
-#include "engine/render/material/IStatesCache.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/ISerializer.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
 

@@ -1,8 +1,8 @@
 #include "engine/world/scene/EnvBlend.h"
 
 #include "engine/math3d/ColorChannels.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvironmentXml.h"

@@ -3,9 +3,9 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 namespace kivo::world {

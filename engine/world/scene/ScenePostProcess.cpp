@@ -4,7 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/utils/xml/Slips.h"
 #include "engine/utils/xml/XmlFields.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/render/effect/IParamValue.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamValue.h"
 
 #include <map>
 #include <string>

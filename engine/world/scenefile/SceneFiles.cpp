@@ -2,7 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/render/material/PendingShaders.h"
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/terrain/ITerrainSystem.h"
 #include "engine/world/model/ModelFactory.h"

@@ -2,8 +2,8 @@
 
 #include "engine/math3d/Matrix.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/objects/ICamera.h"
 

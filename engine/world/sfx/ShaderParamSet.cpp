@@ -2,8 +2,8 @@
 
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterialGroup.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/world/sfx/ISfxBase.h"
 
 namespace kivo::world {

@@ -2,7 +2,7 @@
 
 #include "engine/math3d/AABB.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 
 namespace kivo::world {
 

@@ -1,8 +1,8 @@
 #include "engine/world/shapes/PrimObject.h"
 
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 
 namespace kivo::world {
 

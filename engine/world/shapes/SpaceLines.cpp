@@ -3,8 +3,8 @@
 #include "engine/device/VertexColor.h"
 #include "engine/math3d/BoxMaking.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 #include <cfloat>

@@ -3,7 +3,7 @@
 #include "engine/math3d/Angles.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/mesh/IMeshData.h"
 #include "engine/world/model/Model.h"

@@ -1,8 +1,8 @@
 #include "engine/world2d/draw/QuadBatchPool2D.h"
 
 #include "engine/render/IRenderer.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
 namespace kivo::world2d {

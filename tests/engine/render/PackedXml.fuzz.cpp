@@ -1,10 +1,10 @@
 // Packed XML, and the values of a parameter table in it. The checksum of a packed text lets hardly a mutation through,
 // so each input is also packed as a text; and read as a shader configuration and as a list of supported macros.
 #include "tests/support/PackedXml.h"
-#include "engine/render/material/ParamTable.h"
-#include "engine/render/material/ShaderConfig.h"
-#include "engine/render/material/Technique.h"
-#include "engine/render/material/XmlSerializer.h"
+#include "engine/render/effect/ParamTable.h"
+#include "engine/render/effect/ShaderConfig.h"
+#include "engine/render/effect/Technique.h"
+#include "engine/render/effect/XmlSerializer.h"
 #include "tests/support/CapturedLog.h"
 #include "tests/support/Fuzz.h"
 

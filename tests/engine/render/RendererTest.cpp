@@ -1,7 +1,7 @@
 #include "engine/common/FrameTimeControl.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/ImageLog.h"
-#include "engine/render/material/IncludeReader.h"
+#include "engine/render/effect/IncludeReader.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/support/device/RecordingDevice.h"
 

@@ -1,5 +1,5 @@
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/extended/IExtTechnique.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/world/IWorldController.h"
 #include "engine/world/objects/ILight.h"
 #include "tests/support/MaterialGroupFile.h"

@@ -1,6 +1,6 @@
 #include "engine/render/FrameCounters.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world2d/objects/Rectangle2D.h"

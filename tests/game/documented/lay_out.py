@@ -70,7 +70,7 @@ states = ["%s = %s;" % (name, value) for cells in rows for name in cells[0] for 
           if name.startswith(("RS_", "Sampler"))]
 assert len(states) > 40, states
 write("res/shader/states.kfx", open("res/shader/shown.kfx").read().replace("pass {", "pass { " + " ".join(states)))
-header = open(os.environ["SUPPORT"] + "/../../engine/render/material/IShaderSemantics.h").read()
+header = open(os.environ["SUPPORT"] + "/../../engine/render/effect/IShaderSemantics.h").read()
 words = re.search("(?s)## Words and states.*?States stand", page).group()
 for word in re.findall(r"(?m)^\| (`.*) \| ", words):
     for name in re.findall("`([^`]+)`", word):

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "tests/support/world/Probe.h"
 

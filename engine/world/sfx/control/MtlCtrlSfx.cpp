@@ -2,8 +2,8 @@
 
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/extended/IExtTechnique.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/world/sfx/ShaderParamSet.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 #include "engine/world/sfx/models/SfxModels.h"

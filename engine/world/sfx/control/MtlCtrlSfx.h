@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/world/sfx/control/ModelCtrlSfx.h"
 
 namespace kivo::world {

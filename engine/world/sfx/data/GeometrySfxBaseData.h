@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/sfx/data/SfxBaseData.h"
 #include "engine/world/sfx/data/SfxShaderComponent.h"

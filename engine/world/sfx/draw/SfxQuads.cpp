@@ -1,6 +1,6 @@
 #include "engine/world/sfx/draw/SfxQuads.h"
 
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/world/sfx/ShaderParamSet.h"
 #include "engine/world/sfx/data/GeometrySfxBaseData.h"
 

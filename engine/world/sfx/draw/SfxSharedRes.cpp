@@ -2,10 +2,10 @@
 
 #include "engine/device/VertexColor.h"
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/IStatesCache.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/world/sfx/draw/SfxVertex.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 
 #include <array>
 #include <map>

@@ -1,7 +1,7 @@
 #include "engine/world/sfx/models/ModelFx.h"
 
 #include "engine/math3d/Angles.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelFactory.h"

@@ -3,7 +3,7 @@
 #include "engine/fx/Effect.h"
 #include "engine/fx/Pass.h"
 #include "engine/render/cache/ShaderTask.h"
-#include "tests/engine/render/material/TechniqueFixture.h"
+#include "tests/engine/render/effect/TechniqueFixture.h"
 
 namespace kivo::render {
 namespace {

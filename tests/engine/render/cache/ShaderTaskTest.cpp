@@ -1,7 +1,7 @@
 #include "engine/render/cache/ShaderTask.h"
 
 #include "engine/render/FrameCounters.h"
-#include "tests/engine/render/material/TechniqueFixture.h"
+#include "tests/engine/render/effect/TechniqueFixture.h"
 #include "tests/support/LoaderJam.h"
 
 namespace kivo::render {

@@ -1,7 +1,7 @@
 #include "engine/render/extended/EffectVariants.h"
 
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
-#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/SceneContext.h"

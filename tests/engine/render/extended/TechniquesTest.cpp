@@ -1,5 +1,5 @@
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/render/extended/ExtTechniqueRegistry.h"
-#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/render/extended/TechniqueYard.h"
 #include "tests/support/LoaderJam.h"

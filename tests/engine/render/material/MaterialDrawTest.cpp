@@ -1,9 +1,9 @@
 // Materials as the renderer shows them, with the engine's own effects on the real device.
 #include "engine/common/FrameTimeControl.h"
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IPrimitives.h"
 #include "engine/render/material/IMaterialGroup.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "engine/common/FrameTimeControl.h"
-#include "engine/render/material/EffectMgr.h"
+#include "engine/render/effect/EffectMgr.h"
+#include "engine/render/effect/ShaderConfig.h"
+#include "engine/render/effect/ShaderMacroMgr.h"
+#include "engine/render/effect/TechniqueMgr.h"
+#include "engine/render/effect/XmlSerializer.h"
 #include "engine/render/material/MaterialGroupDataMgr.h"
 #include "engine/render/material/MaterialMgr.h"
-#include "engine/render/material/ShaderConfig.h"
-#include "engine/render/material/ShaderMacroMgr.h"
-#include "engine/render/material/TechniqueMgr.h"
-#include "engine/render/material/XmlSerializer.h"
 #include "tests/engine/render/resource/TextureFixture.h"
 #include "tests/support/MaterialGroupFile.h"
 #include "tests/support/device/RecordingDevice.h"

@@ -1,5 +1,5 @@
 #include "engine/render/material/MaterialGroup.h"
-#include "engine/render/material/ParamTable.h"
+#include "engine/render/effect/ParamTable.h"
 #include "tests/engine/render/material/MaterialFixture.h"
 
 namespace kivo::render {

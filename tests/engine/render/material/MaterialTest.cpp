@@ -1,5 +1,5 @@
+#include "engine/render/effect/StatesCache.h"
 #include "engine/render/material/MaterialGroup.h"
-#include "engine/render/material/StatesCache.h"
 #include "tests/engine/render/material/MaterialFixture.h"
 
 namespace kivo::render {

@@ -1,7 +1,7 @@
 // What render contexts show, by the pixels of the real device.
 #include "engine/render/FrameCounters.h"
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/render/geometry/IInstanceInfo.h"
-#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "tests/engine/render/pipeline/Stage.h"

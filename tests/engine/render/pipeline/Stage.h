@@ -1,11 +1,11 @@
 #pragma once
 
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/IStatesCache.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IVertexBuffer.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/IStatesCache.h"
-#include "engine/render/material/ITechnique.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"

@@ -1,10 +1,10 @@
 // The way of a picture through a game's own pipeline.
 #include "engine/kvimage/PixelFormats.h"
+#include "engine/render/effect/EffectTechnique.h"
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/EffectTechnique.h"
 #include "engine/render/material/IMaterialController.h"
 #include "engine/render/material/IMaterialGroup.h"
-#include "engine/render/material/PendingShaders.h"
 #include "engine/render/postprocess/PipelineStage.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"

@@ -1,6 +1,6 @@
 // Both kinds of fog volumes: groups, and those that a scene collects for the stage.
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/PendingShaders.h"
 #include "engine/render/pipeline/EngineParams.h"
 #include "engine/render/postprocess/VolumetricFogStep.h"
 #include "engine/render/target/IRenderCommand.h"

@@ -1,5 +1,5 @@
 #include "engine/render/cache/ShaderTask.h"
-#include "engine/render/material/PendingShaders.h"
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/Yard.h"
 #include "tests/support/LoaderJam.h"

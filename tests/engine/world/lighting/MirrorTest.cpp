@@ -1,5 +1,5 @@
 #include "engine/world/mirror/Mirror.h"
-#include "engine/render/material/IParamValue.h"
+#include "engine/render/effect/IParamValue.h"
 #include "tests/support/world/Probe.h"
 #include "tests/support/world/SceneStage.h"
 

@@ -1,5 +1,5 @@
 #include "engine/common/Hash.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/world/mesh/MeshDataMgr.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
 #include "tests/engine/world/mesh/SampleMeshes.h"

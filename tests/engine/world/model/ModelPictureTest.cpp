@@ -1,9 +1,9 @@
 // Models through the real renderer, by their pixels.
 
 #include "engine/render/FrameCounters.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
-#include "engine/render/material/ITechnique.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
+#include "engine/render/effect/ITechnique.h"
 #include "engine/world/IWorldController.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/SkyBox.h"

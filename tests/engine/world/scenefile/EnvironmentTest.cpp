@@ -1,6 +1,6 @@
 #include "engine/common/log/ToldLines.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/scene/EnvBlend.h"
 #include "engine/world/scene/EnvironmentXml.h"

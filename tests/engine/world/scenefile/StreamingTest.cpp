@@ -1,4 +1,4 @@
-#include "engine/render/material/PendingShaders.h"
+#include "engine/render/effect/PendingShaders.h"
 #include "engine/world/scene/IObjectGroup.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/ChunkGrid.h"

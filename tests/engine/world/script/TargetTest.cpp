@@ -1,5 +1,5 @@
+#include "engine/render/effect/ITechnique.h"
 #include "engine/render/geometry/IPrimitives.h"
-#include "engine/render/material/ITechnique.h"
 #include "tests/engine/render/RendererRig.h"
 #include "tests/engine/world/script/ScriptFixture.h"
 

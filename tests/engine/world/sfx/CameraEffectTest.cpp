@@ -1,7 +1,7 @@
 // Shakes, lens flares and the switches of post-process stages.
 
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/sfx/PostProcessSwitches.h"
 #include "tests/engine/world/sfx/SfxTest.h"

@@ -1,6 +1,6 @@
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/render/material/IMaterialTexTrans.h"
-#include "engine/render/material/IShaderMacro.h"
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/sfx/SfxFrame.h"

@@ -1,8 +1,8 @@
 // What drawn kinds and control effects work their looks out with.
 
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/render/material/IMaterialGroup.h"
-#include "engine/render/material/IParamTable.h"
-#include "engine/render/material/IShaderMacro.h"
 #include "engine/world/sfx/ColorFader.h"
 #include "engine/world/sfx/ShaderParamSet.h"
 #include "engine/world/sfx/SpriteRate.h"

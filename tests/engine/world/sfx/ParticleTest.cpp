@@ -1,6 +1,6 @@
 // What particles look like: as quads, on the processor and on the graphics card, and as tubes.
 #include "engine/render/FrameCounters.h"
-#include "engine/render/material/IParamTable.h"
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/sfx/particles/GpuParticlePoly.h"

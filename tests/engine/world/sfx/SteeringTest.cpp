@@ -1,7 +1,7 @@
 // The effects that draw nothing themselves, but change the game, its models, its light or its sound.
 
+#include "engine/render/effect/IParamTable.h"
 #include "engine/render/extended/IExtTechnique.h"
-#include "engine/render/material/IParamTable.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/sfx/control/MtlCtrlSfx.h"
 #include "tests/engine/world/model/CharacterFixture.h"

@@ -1,5 +1,5 @@
 #include "engine/math3d/Angles.h"
-#include "engine/render/material/IStatesCache.h"
+#include "engine/render/effect/IStatesCache.h"
 #include "engine/world/shapes/Gizmos.h"
 #include "engine/world/shapes/IPrimObject.h"
 #include "engine/world/shapes/ISpaceLines.h"

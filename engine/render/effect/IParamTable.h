@@ -1,0 +1,136 @@
+#pragma once
+
+#include "engine/common/memory/Held.h"
+#include "engine/render/effect/IParamValue.h"
+
+#include <cfloat>
+#include <optional>
+
+namespace kivo::render {
+
+class IParamTable;
+class ISerializer;
+
+using ParamTablePtr = common::Held<IParamTable>;
+
+// A single number, whole or not: 16 is one for a Float, too, and a whole one drops the fraction.
+inline bool SetNumber(ParamValue value, double number) {
+    const bool fits = number > -2147483649.0 && number < 2147483648.0;
+    return value.SetFloat(float(number)) || (fits && value.SetInt(int32_t(number)));
+}
+inline std::optional<double> GetNumber(const ParamValue &value) {
+    int32_t whole;
+    float number;
+    if (value.GetInt(whole)) return whole;
+    return value.GetFloat(number) ? std::optional<double>(number) : std::nullopt;
+}
+
+// How an editor shows a parameter, from its "SasUi..." annotations.
+struct ParamUiDesc {
+    std::string control = "None";
+    std::string label;
+    float max = FLT_MAX;
+    float min = -FLT_MAX;
+    uint32_t steps = 0; // the annotation's 32 bits, as for the stride
+    float stepsPower = 1;
+    uint32_t stride = 0;
+};
+
+// What a parameter is, without its value. A table and all its copies share it.
+struct ParamItem {
+    std::string name;
+    ShaderSemantic semantic = ShaderSemantic::None;
+    ParamValueType type = ParamValueType::None;
+    uint32_t count = 1;    // 32-bit elements
+    bool committed = true; // a draw hands its value to the effect
+    uint32_t id = 0;       // the number of the effect's parameter; 0 without one
+    std::shared_ptr<const ParamUiDesc> uiDesc;
+
+    // Only such parameters are saved with a material.
+    bool IsVisible() const { return uiDesc && uiDesc->control != "None"; }
+};
+
+// The shader parameters of an effect, a technique or a material. The effect's table is the owner and has all of them; a
+// copy has its own values of those that the engine does not fill, and only a copy finds them by semantic. One thread at
+// a time uses a table; tables of one family may be used on different threads and go in any order.
+//
+//     table.SetFloat("alphaRef", 0.5f);
+//     table.SetTexture(ShaderSemantic::DiffuseMap, texture);
+class IParamTable {
+public:
+    virtual void Release() = 0;
+
+    // The position, or -1 from a copy and for a name that is taken. The values of later positions move.
+    virtual int32_t AddParam(ParamItem item) = 0;
+    virtual void Clear() = 0;
+
+    virtual int32_t GetCount() const = 0;
+    // -1 when the table has no such parameter.
+    virtual int32_t Find(ParamKey key) const = 0;
+    // Null, and the empty value, for a position that there is not.
+    virtual const ParamItem *GetItem(int32_t position) const = 0;
+    virtual ParamValue GetValue(int32_t position) = 0;
+    const ParamValue GetValue(int32_t position) const { return const_cast<IParamTable *>(this)->GetValue(position); }
+    // What draws take: the last attached value for the parameter, as far as it fits, else the table's own. Good until
+    // the next change of either.
+    virtual const ParamValue GetShown(int32_t position) const = 0;
+    const ParamValue GetShown(ParamKey key) const { return GetShown(Find(key)); }
+    // As a material file has it.
+    virtual std::string ToString(int32_t position) const = 0;
+
+    const ParamItem *GetItemByName(std::string_view name) const { return GetItem(Find(name)); }
+    const ParamItem *GetItemBySemantic(ShaderSemantic semantic) const { return GetItem(Find(semantic)); }
+    ParamValue operator[](ParamKey key) { return GetValue(Find(key)); }
+    const ParamValue operator[](ParamKey key) const { return GetValue(Find(key)); }
+
+    // As those of ParamValue: false when the parameter is missing or of another type. The setters write the table's own
+    // value, the getters read what shows.
+    bool SetBool(ParamKey key, bool value) { return (*this)[key].SetBool(value); }
+    bool GetBool(ParamKey key, bool &out) const { return GetShown(key).GetBool(out); }
+    bool SetInt(ParamKey key, int32_t value) { return (*this)[key].SetInt(value); }
+    bool GetInt(ParamKey key, int32_t &out) const { return GetShown(key).GetInt(out); }
+    bool SetFloat(ParamKey key, float value) { return (*this)[key].SetFloat(value); }
+    bool GetFloat(ParamKey key, float &out) const { return GetShown(key).GetFloat(out); }
+    bool SetFloats(ParamKey key, const float *values, uint32_t count) { return (*this)[key].SetFloats(values, count); }
+    bool GetFloats(ParamKey key, float *out, uint32_t count) const { return GetShown(key).GetFloats(out, count); }
+    bool SetVector3(ParamKey key, const float *values) { return SetFloats(key, values, 3); }
+    bool GetVector3(ParamKey key, float *out) const { return GetFloats(key, out, 3); }
+    bool SetVector4(ParamKey key, const float *values) { return SetFloats(key, values, 4); }
+    bool GetVector4(ParamKey key, float *out) const { return GetFloats(key, out, 4); }
+    bool SetMatrix(ParamKey key, const float *values) { return (*this)[key].SetMatrix(values); }
+    bool GetMatrix(ParamKey key, float *out) const { return GetShown(key).GetMatrix(out); }
+    bool SetTexture(ParamKey key, ITexture *texture) { return (*this)[key].SetTexture(texture); }
+    ITexture *GetTexture(ParamKey key) const { return GetShown(key).GetTexture(); }
+    bool SetVector4Array(ParamKey key, const float *values, uint32_t rows) {
+        return (*this)[key].SetVector4Array(values, rows);
+    }
+    bool GetVector4Array(ParamKey key, float *out, uint32_t rows) const {
+        return GetShown(key).GetVector4Array(out, rows);
+    }
+
+    // Makes this table a copy of the source, without its attached values. Each copy draws its own "MaterialSeed".
+    virtual void CopyFrom(const IParamTable &source) = 0;
+    virtual ParamTablePtr Clone() const = 0;
+    // From a table of any family: the values whose name, type and count agree, and its attached ones in place of ours.
+    virtual void CopyValuesFrom(const IParamTable &other, bool withAttached) = 0;
+
+    // Of two attached values for one parameter the later wins. Attaching one again changes nothing.
+    virtual void AttachValue(const RuntimeParamValuePtr &value) = 0;
+    virtual void DetachValue(const RuntimeParamValue *value) = 0;
+
+    // The element "ParamTable" with the visible parameters that differ from the defaults, which may be null.
+    virtual bool Save(ISerializer &serializer, const IParamTable *defaults) const = 0;
+    virtual bool Load(ISerializer &serializer, bool mipmaps) = 0;
+
+    // Grows with every change of the table or of a value that is attached to it.
+    virtual uint64_t GetVersion() const = 0;
+    // Of names and numbers, in any order; textures, strings, attached values and the light map's place do not count.
+    virtual uint64_t GetHash() = 0;
+    // Something has changed since GetHash.
+    virtual bool IsDirty() const = 0;
+
+protected:
+    ~IParamTable() = default;
+};
+
+} // namespace kivo::render
