@@ -13,6 +13,8 @@ KERNEL = {'game', 'pyclient'}
 COMPANIONS = {'ruvoipc', 'lanternplay', 'faultpost'}
 # Any other folder of engine/ is a module. These are two folders each.
 SAME_UNIT = {'pyclient': 'game', 'scriptmodules': 'python', 'ruvolaunch': 'ruvomini'}
+# Within a module: the first room stands below the second.
+ROOMS = [('engine/render/effect/', 'engine/render/material/')]
 # The one file that chooses a back end.
 DEVICE_SERVICE = re.compile(r'engine/render/(\w+/)*(\w*Device\w*|Renderer)\.cpp')
 
@@ -37,6 +39,8 @@ def is_interface(path):
 
 def broken_rule(source, included):
     own, other = folder_of(source), folder_of(included)
+    if any(source.startswith(below) and included.startswith(above) for below, above in ROOMS):
+        return 'the room stands below that one'
     if SAME_UNIT.get(own, own) == SAME_UNIT.get(other, other) or other == 'platform':
         return None
     if own == 'platform':
