@@ -21,17 +21,11 @@ bool Refuse(const char *format, Values... values) {
 template <class T>
 class CIntegerField final : public CBaseField {
     bool Encode(PyObject *value, WriteBuffer &out) const override {
-        uint64_t bits;
-        if (PyInt_Check(value)) {
-            bits = uint64_t(PyInt_AS_LONG(value));
-        } else if (PyLong_Check(value)) {
-            bits = std::is_signed_v<T> ? uint64_t(PyLong_AsLongLong(value)) : PyLong_AsUnsignedLongLong(value);
-            if (PyErr_Occurred()) return false;
-        } else {
+        if (!PyInt_Check(value) && !PyLong_Check(value)) {
             PyErr_SetString(PyExc_TypeError, "[QEL_ERROR]:need a PyInt");
             return false;
         }
-        out.Write<T>(T(bits));
+        out.Write<T>(T(PyInt_AsUnsignedLongLongMask(value)));
         return true;
     }
     Ref Decode(ReadBuffer &in) const override {
@@ -45,9 +39,11 @@ class CIntegerField final : public CBaseField {
 template <class T>
 class CRealField final : public CBaseField {
     bool Encode(PyObject *value, WriteBuffer &out) const override {
-        if (!PyFloat_Check(value) && !PyInt_Check(value))
+        if (!PyFloat_Check(value) && !PyInt_Check(value) && !PyLong_Check(value))
             return Refuse("[QEL_ERROR]:FloatField need int/float argument");
-        out.Write<T>(PyFloat_Check(value) ? T(PyFloat_AS_DOUBLE(value)) : T(PyInt_AS_LONG(value)));
+        const double number = PyFloat_AsDouble(value);
+        if (PyErr_Occurred()) return false; // an int beyond all floats
+        out.Write<T>(T(number));
         return true;
     }
     Ref Decode(ReadBuffer &in) const override {
