@@ -76,6 +76,7 @@ void NetworkLayer::Shutdown() {
         const auto oldNetworks = std::exchange(networks, {});
     }
     if (parsers.empty()) types = {};
+    network::AsyncSocket::AwaitFarewells();
     network::AsyncSocket::Poll(); // hands back what the closed attempts still had there
 }
 

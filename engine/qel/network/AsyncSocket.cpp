@@ -7,6 +7,8 @@
 #include "platform/Descriptor.h"
 #include "platform/Worker.h"
 
+#include <atomic>
+#include <cerrno>
 #include <charconv>
 #include <cstdarg>
 #include <map>
@@ -76,7 +78,39 @@ void Resolve(const std::string &host, const std::string &port, Answer answer) {
     if (!isAsked) asio::post(Service(), [=] { tellAll(asio::error::host_not_found_try_again, {}); });
 }
 
+// Sends the rest, and reads what the server still says until it has closed the connection, too: a socket that is closed
+// before answers the server's next word with a reset, and then what is still on its way is lost.
+void DoSyncWriteAndDisconnect(sys::Socket socket, std::span<const uint8_t> rest) {
+    constexpr double kPatienceMs = 1000;
+    const auto hasFailed = [](int count) { return count < 0 && errno != EWOULDBLOCK; };
+    const double end = sys::GetTimeMs() + kPatienceMs;
+    int open = platform::kReadable | platform::kWritable;
+    for (double left; open && (left = end - sys::GetTimeMs()) > 0;) {
+        platform::WatchedSocket watched{socket, open};
+        platform::Poll({&watched, 1}, int(left) + 1);
+        if (watched.found & platform::kReadable) {
+            char dropped[65536];
+            const int count = sys::Recv(socket, dropped, sizeof dropped);
+            if (count == 0 || hasFailed(count)) open &= ~platform::kReadable;
+        }
+        if (watched.found & platform::kWritable) {
+            const int count = sys::Send(socket, rest.data(), rest.size());
+            rest = rest.subspan(size_t(std::max(count, 0)));
+            if (!rest.empty() && !hasFailed(count)) continue;
+            sys::Shutdown(socket, sys::SocketDirection::Send);
+            open &= ~platform::kWritable;
+        }
+    }
+    sys::CloseSocket(socket);
+}
+
+std::atomic<int> g_farewells; // connections that have ended for the game, and are not closed yet
+
 } // namespace
+
+void AsyncSocket::AwaitFarewells() {
+    for (int count; (count = g_farewells) > 0;) g_farewells.wait(count);
+}
 
 void AsyncSocket::Poll() {
     Service().poll();
@@ -205,7 +239,9 @@ void AsyncSocket::Close() {
 
 void AsyncSocket::Abandon(const char *why) {
     received_.Reset();
-    if (IsConnected()) Fail(std::string("recv failed,, msg=") + why);
+    if (!IsConnected()) return;
+    TakeLeave();
+    Fail(std::string("recv failed,, msg=") + why);
 }
 
 void AsyncSocket::Connect(const char *host, const char *port) {
@@ -226,28 +262,25 @@ void AsyncSocket::Disconnect(std::string reason) {
     NetLog("[NET_TRACE]:AS, Disconnect, name=%s, status=%d", GetName(), int(status_));
     if (IsConnected()) {
         SetSocketStatus(SocketStatus::Disconnecting);
-        if (!queue_.empty()) DoSyncWriteAndDisconnect();
-        // Bytes left unread would make the system reset the connection, and drop what it has yet to send.
-        Error error;
-        received_.Reset();
-        for (int reads = 0; reads < 64 && !error; ++reads)
-            attempt_->socket.read_some(asio::buffer(received_.MakeRoom().data(), received_.MakeRoom().size()), error);
+        TakeLeave();
     }
     if (status_ != SocketStatus::Closed) Close();
 }
 
-void AsyncSocket::DoSyncWriteAndDisconnect() {
-    constexpr double kPatienceMs = 1000;
-    NetLog("[NET_TRACE]:AS, DoSyncWriteAndDisconnect, name=%s, in_write_process=%d, send_buffer_size=%d", GetName(),
-           sent_ > 0, queuedRecords_);
-    const double end = sys::GetTimeMs() + kPatienceMs;
-    for (double left; sent_ < queue_.size() && (left = end - sys::GetTimeMs()) > 0;) {
-        std::vector<sys::Socket> writable = {attempt_->socket.native_handle()};
-        sys::Select(nullptr, &writable, nullptr, std::chrono::milliseconds(int(left) + 1));
-        Error error;
-        sent_ += attempt_->socket.write_some(asio::buffer(queue_) + sent_, error);
-        if (error && error != asio::error::would_block) return;
-    }
+// What the system does not take at once leaves by a thread, for the game may be about to load for seconds.
+void AsyncSocket::TakeLeave() {
+    if (!queue_.empty())
+        NetLog("[NET_TRACE]:AS, DoSyncWriteAndDisconnect, name=%s, in_write_process=%d, send_buffer_size=%d", GetName(),
+               sent_ > 0, queuedRecords_);
+    Error ignored;
+    sent_ += attempt_->socket.write_some(asio::buffer(queue_) + sent_, ignored);
+    const auto farewell = [socket = attempt_->socket.release(), queue = std::move(queue_), sent = sent_] {
+        DoSyncWriteAndDisconnect(socket, std::span(queue).subspan(sent));
+        --g_farewells;
+        g_farewells.notify_all();
+    };
+    ++g_farewells;
+    if (!platform::StartAlone(farewell)) farewell();
 }
 
 // --- bytes

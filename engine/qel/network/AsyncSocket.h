@@ -19,12 +19,14 @@ struct ConnectionRecord {
     std::time_t lastSendTime = -1;
 };
 
-// The TCP connection of one network; it knows nothing of packets. Only Disconnect ever waits, and for a second at most.
-// Main thread only.
+// The TCP connection of one network; it knows nothing of packets. Main thread only, which it never holds up but in
+// AwaitFarewells.
 class AsyncSocket {
 public:
     // Lets the sockets of all networks hear how their names resolved and their connections were taken.
     static void Poll();
+    // Until all that was sent before a Disconnect has arrived: a second at most.
+    static void AwaitFarewells();
 
     // The time-out is in microseconds, and holds once for the name and once for the connection. So many bytes may wait
     // to be read.
@@ -33,7 +35,7 @@ public:
 
     // Drops whatever the last connection had. The port is a number or a service's name.
     void Connect(const char *host, const char *port);
-    // Sends what is queued first.
+    // What is queued still leaves.
     void Disconnect(std::string reason);
     // Ends it as Failed, with nothing left to read.
     void Abandon(const char *why);
@@ -67,7 +69,7 @@ private:
     void Lose(SocketStatus status);
     void Fail(const std::string &why, SocketStatus status = SocketStatus::Failed);
     void OnConnected(std::string peerAddress);
-    void DoSyncWriteAndDisconnect();
+    void TakeLeave();
 
     const std::string name_;
     const int connectTimeout_;

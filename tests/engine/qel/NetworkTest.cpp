@@ -66,12 +66,20 @@ std::string Hear() {
     for (std::string more; Pump(), !(more = Take()).empty();) bytes += more;
     return bytes;
 }
+// Answers every piece, until the client has closed the connection.
+size_t Chat() {
+    size_t size = 0;
+    char chunk[65536];
+    for (int count; (count = sys::Recv(peer, chunk, sizeof chunk)) > 0; size += size_t(count)) Say("x");
+    return size;
+}
 
 constexpr PyMethodDef kFunctions[] = {
     python::Function<Pump>("pump", ""),     python::Function<Listen>("listen", ""),
     python::Function<Accept>("accept", ""), python::Function<Say>("say", ""),
     python::Function<Hear>("hear", ""),     python::Function<HangUp>("hang_up", ""),
     python::Function<Take>("take", ""),     python::Function<EndFrame>("end_frame", ""),
+    python::Function<Chat>("chat", ""),
 };
 
 } // namespace server
@@ -141,7 +149,12 @@ log_in()
 class Network : public testing::Test {
 protected:
     void SetUp() override { ASSERT_EQ(Execute(kPrelude), ""); }
-    void TearDown() override { qel::NetworkLayer::Instance().Shutdown(); }
+    void TearDown() override {
+        // Or the layer would wait for that.
+        server::HangUp();
+        sys::CloseSocket(std::exchange(server::listener, sys::kNoSocket));
+        qel::NetworkLayer::Instance().Shutdown();
+    }
     CapturedLog log_;
 };
 
@@ -210,6 +223,7 @@ TEST_F(Network, WhatCannotBeSentIsFalseAndReported) {
     });
     EXPECT_EQ(Execute("sys.excepthook = sys.__excepthook__"), "");
     EXPECT_TRUE(log_.Has("NC, \xCD\xF8\xC2\xE7\xB7\xE2\xB0\xFC"));
+    server::HangUp();
     qel::NetworkLayer::Instance().Shutdown();
     EXPECT_EQ(Evaluate("losses"), "[1]");
     EXPECT_EQ(Evaluate("out1(1)"), "RuntimeError: send protocol call fail");
@@ -416,6 +430,24 @@ TEST_F(Network, AServerThatDoesNotReadHoldsUpNoFrameAndNoEnd) {
     EXPECT_EQ(Execute("declare(2, 'bytes')\nfor i in range(300): out2('x' * 100000); pump()\ndisconnect('net', 1)"),
               "");
     EXPECT_EQ(Evaluate("losses, is_connected('net')"), "([1], False)");
+}
+
+TEST_F(Network, WhatIsSaidLastArrivesWhateverTheServerSays) {
+    // More than the system takes at once.
+    ASSERT_EQ(Execute("declare(2, 'bytes')\ndef save():\n    for i in range(10): assert out2('x' * 100000)"), "");
+    EXPECT_EQ(Evaluate("save(), disconnect('net', 1), chat()"), "(None, None, 1000080)");
+    // Also when the client ends the connection, for a packet that cannot be.
+    EXPECT_EQ(Evaluate("log_in(), save(), say('\\x80\\x80\\x80'), frames(), losses, chat()"),
+              "(None, None, None, None, [1, -1], 1000080)");
+    EXPECT_EQ(Evaluate("disconnect('net', 1), log_in(), save()"), "(None, None, None)");
+    std::atomic<size_t> size = 0;
+    std::thread listener([&] {
+        size = server::Chat();
+        server::HangUp();
+    });
+    qel::NetworkLayer::Instance().Shutdown();
+    EXPECT_EQ(size, 1000080u) << "the game's end waits for it";
+    listener.join();
 }
 
 TEST_F(Network, AFrameWithoutTrafficAllocatesNothing) {
