@@ -46,7 +46,8 @@ int TakeLine(Channel &channel, int maxSize, std::string &line) {
     if (result == -3) return channel.outcome = Channel::kCutShort, kBroken;
     if (result == -1) return channel.line.size < maxSize ? kNothingYet : kRefused;
     line = Strip(TextOf(&channel.line));
-    if (channel.stage == Channel::kHeader) channel.header_size += channel.line.size;
+    if (channel.stage == Channel::kHeader || channel.chunk_stage == Channel::kTrailer)
+        channel.header_size += channel.line.size;
     SetText(&channel.line, "");
     return kGoOn;
 }
@@ -136,19 +137,20 @@ int ReadChunked(Channel &channel, void *buffer, int size) {
     if (channel.chunk_stage == Channel::kChunkData) {
         const int count = ReadData(channel, buffer, size);
         if (count != kComplete) return count;
-        channel.chunk_stage = Channel::kChunkEnd;
+        channel.chunk_stage = channel.chunk_size ? Channel::kChunkEnd : Channel::kTrailer;
     }
     std::string line;
-    const int result = TakeLine(channel, kMaxHeaderSize, line);
+    const bool isTrailer = channel.chunk_stage == Channel::kTrailer;
+    const int result = TakeLine(channel, kMaxHeaderSize - (isTrailer ? channel.header_size : 0), line);
     if (result == kRefused) {
         channel.chunk_stage = Channel::kBadChunk;
     } else if (result != kGoOn) {
         return result;
+    } else if (isTrailer) {
+        if (line.empty()) channel.chunk_stage = Channel::kLastChunk;
     } else if (channel.chunk_stage == Channel::kChunkEnd) {
         // Bytes left over, or no size where one is due, mean that the sizes are wrong and the body is not whole.
-        channel.chunk_stage = !channel.chunk_size ? Channel::kLastChunk
-                              : line.empty()      ? Channel::kChunkSize
-                                                  : Channel::kBadChunk;
+        channel.chunk_stage = line.empty() ? Channel::kChunkSize : Channel::kBadChunk;
     } else {
         const char *end;
         channel.chunk_size = netbase_parse_llong(line.c_str(), &end, 16);

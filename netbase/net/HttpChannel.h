@@ -21,7 +21,7 @@ struct HttpChannel {
         kProxyLogin
     };
     enum Stage : int { kIdle, kHeader, kBody };
-    enum ChunkStage : int { kChunkSize, kChunkData, kChunkEnd, kLastChunk, kBadChunk };
+    enum ChunkStage : int { kChunkSize, kChunkData, kChunkEnd, kLastChunk, kBadChunk, kTrailer };
 
     int open;
     int outcome;
@@ -34,7 +34,7 @@ struct HttpChannel {
     int keep_alive;
     int partial;
     int redirect;
-    int header_size; // as it came, with its blanks
+    int header_size; // as it came, with its blanks, and with the trailer behind the last chunk
     // -1 where nothing was announced.
     int64_t content_length, chunk_size, remaining, range_first, range_last, range_total;
     TcpStream *stream; // knows the proxy

@@ -87,6 +87,27 @@ TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
     EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), memory);
 }
 
+TEST(Http, AKeptConnectionReadsEachResponseToItsEnd) {
+    const std::string last = kChunked + "2\r\nhe\r\n3\r\nllo\r\n0\r\n", field = "X-Sum: 1\r\n";
+    std::string fields;
+    for (int i = 0; i < 8000; ++i) fields += field; // more than a header may have
+    Peer peer;
+    peer.Play({{{kEnd, last + "\r\n"},
+                {kEnd, last + field + "\r\n"},
+                {kEnd, last + field + field + "\r\n"},
+                {kEnd, kHello},
+                {kEnd, last + fields}}});
+    HttpChannel *channel = netbase_http_create();
+    netbase_http_connect(channel, ("127.0.0.1:" + peer.Port()).c_str());
+    for (int result : {kComplete, kComplete, kComplete, kComplete, kRefused}) {
+        Text body;
+        netbase_http_request(channel, kGet, "/", nullptr, -1, nullptr);
+        EXPECT_EQ(netbase_http_read_all(channel, &body, kPatience), result);
+        EXPECT_EQ(body.Get(), "hello");
+    }
+    netbase_http_destroy(channel);
+}
+
 TEST(Url, RefusesWhatItCannotOpen) {
     Text body;
     EXPECT_EQ(netbase_url_fetch("HTTP://127.0.0.1", &body, nullptr, 0, nullptr), -1003);
