@@ -94,7 +94,7 @@ int Begin(UrlHandle &url, const char *address, const void *data, int length, con
 }
 
 int ReadBody(UrlHandle *url, Value *body, int64_t deadline) {
-    for (char piece[8192];; netbase_sleep_ms(1)) {
+    for (char piece[8192];;) {
         const int count = netbase_url_read(url, piece, sizeof piece, 20);
         if (count < kNothingYet) return count;
         if (count > 0 && !netbase_val_append_text(body, piece, count)) return -2000;
@@ -178,8 +178,7 @@ int netbase_url_download(const char *address, const char *path) {
     if (!file) return -1;
     std::vector<char> piece(1 << 20);
     long total = 0, result;
-    for (; (result = netbase_url_read(url.get(), piece.data(), int(piece.size()), 100)) >= kNothingYet;
-         netbase_sleep_ms(1)) {
+    while ((result = netbase_url_read(url.get(), piece.data(), int(piece.size()), 100)) >= kNothingYet) {
         if (result == kNothingYet) continue;
         if (std::fwrite(piece.data(), result, 1, file) != 1) break;
         const long length = url->channel->content_length;
