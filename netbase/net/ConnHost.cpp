@@ -46,10 +46,7 @@ void PostFrames(ConnHost *host, FramedConn *conn, uint32_t now) {
     char payload[kMaxFrameData];
     for (int size; (size = netbase_conn_recv_frame(conn, payload, sizeof payload)) >= 0;) {
         conn->active_at = now;
-        if (size > 0)
-            netbase_host_post(host, kFrame, conn->id, conn->tag, payload, size);
-        else if (conn->state == kConnected) // one that has ended gets no further turn
-            break;
+        if (size > 0) netbase_host_post(host, kFrame, conn->id, conn->tag, payload, size);
     }
 }
 

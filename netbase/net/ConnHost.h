@@ -4,7 +4,8 @@
 
 namespace kivo::netbase {
 
-// With the peer's NetAddress; with the payload, of which 64 KiB are kept; with a code of 32 bits.
+// With the peer's NetAddress; with the payload, of which 64 KiB are kept; with a code of 32 bits. A frame without a
+// payload is no event: it only keeps its connection from being idle.
 enum HostEvent : int { kNewConnection, kFrame, kConnectionClosed };
 
 // Listens on all addresses of the machine, and tells what its framed connections do as events in one queue. An id names

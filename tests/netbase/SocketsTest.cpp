@@ -253,6 +253,10 @@ TEST_F(Sockets, AHostTellsTheLifeOfItsConnections) {
     EXPECT_NE(std::string(first, netbase_pq_peek(&conn.send_queue, first, 8)).substr(4), "xxxx");
     EXPECT_EQ(next(), std::tuple(kFrame, id, 7, large.substr(0, 65536)));
     EXPECT_EQ(next(), std::tuple(kFrame, id, 7, "after"));
+    for (const char *payload : {"a", "", "b"}) netbase_conn_send_frame(&conn, payload, int(strlen(payload)), 0);
+    EXPECT_EQ(next(), std::tuple(kFrame, id, 7, "a"));
+    EXPECT_GT(host.events.queued, 0) << "what follows an empty frame has come with it";
+    EXPECT_EQ(next(), std::tuple(kFrame, id, 7, "b"));
     netbase_host_send(&host, id, "back", 4);
     netbase_host_process(&host);
     EXPECT_EQ(netbase_conn_wait_frame(&conn, 0), 1);
