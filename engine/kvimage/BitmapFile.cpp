@@ -137,7 +137,9 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     if (mended) file = {reinterpret_cast<const uint8_t *>(mended->data()), mended->size()};
     MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));
     if (format == FIF_UNKNOWN || !HoldsWhatItClaims(format, memory.get(), file)) return nullptr;
-    return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), 0));
+    // Its usual way with a JPEG gives coarse colours, and saves a tenth of the time.
+    const int flags = format == FIF_JPEG ? JPEG_ACCURATE : 0;
+    return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), flags));
 }
 
 SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size, int flags) {

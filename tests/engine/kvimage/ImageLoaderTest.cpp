@@ -87,6 +87,26 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("quadrants.jpg", ImageFileType::JPG), std::pair("quadrants.gif", ImageFileType::GIF),
                     std::pair("quadrants.webp", ImageFileType::WEBP)));
 
+// Such a file has one colour for each 2 x 2 pixels; those between them are for its reader to find.
+TEST(ImageLoader, AJpegHasSmoothColours) {
+    const std::shared_ptr<Pyramid> pyramid = LoadBytes(Fixture("quadrants.png"))->GetPyramid();
+    pyramid->Convert(PF_A8R8G8B8);
+    SurfaceData &ramp = *pyramid->GetSurface(0)->GetData();
+    for (uint32_t y = 0; y < ramp.GetHeight(); ++y)
+        for (uint32_t x = 0; x < ramp.GetWidth(); ++x) {
+            const uint8_t red = uint8_t(8 * x), pixel[] = {uint8_t(250 - red), 0, red, 255};
+            std::ranges::copy(pixel, ramp.GetData() + y * ramp.GetPitch() + 4 * x);
+        }
+    uint32_t size;
+    const SharedBytes file = pyramid->Save(ImageFileType::JPG, size);
+    const auto read = ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
+    for (uint32_t x = 0; x < ramp.GetWidth(); ++x) {
+        const Colour colour = At(*read, x, 5);
+        EXPECT_NEAR(colour.red, 8 * int(x), 6);
+        EXPECT_NEAR(colour.blue, 250 - 8 * int(x), 6);
+    }
+}
+
 TEST(ImageLoader, TellsTypesByTheirBytesInAFixedOrder) {
     using namespace std::string_literals;
     std::string tgaHeader(18, '\0');
