@@ -34,6 +34,15 @@ private:
 
 FileSystem::FileSystem() : workDir_(framework::GetCurrentDir().ToString()) {}
 
+std::string_view FileSystem::WithoutRoot(std::string_view path) const {
+    for (size_t i = 0; path.starts_with('/') && i < files_.GetLoaderCount(); ++i) {
+        const filesystem::KVFileLoader &loader = *files_.GetLoader(i);
+        const std::string root = framework::ToMachinePath(loader.GetRoot()) + '/';
+        if (loader.ServesFolder() && path.starts_with(root)) return path.substr(root.size());
+    }
+    return path;
+}
+
 // A path without normal form names no file. Whoever sees that file in a folder is told why.
 std::optional<std::string> FileSystem::Normalize(std::string_view path) const {
     auto normal = filesystem::NormalizePath(path);
@@ -49,6 +58,7 @@ std::optional<std::string> FileSystem::Normalize(std::string_view path) const {
 }
 
 FilePtr FileSystem::Open(std::string_view path, bool stream) {
+    path = WithoutRoot(path);
     std::shared_ptr<filesystem::KVFile> found;
     if (auto normal = Normalize(path)) found = files_.Open(*normal, stream);
     FilePtr file(found ? new File(std::move(found)) : nullptr);
@@ -57,7 +67,7 @@ FilePtr FileSystem::Open(std::string_view path, bool stream) {
 }
 
 bool FileSystem::Exists(std::string_view path) {
-    auto normal = Normalize(path);
+    auto normal = Normalize(WithoutRoot(path));
     return normal && files_.Exists(*normal);
 }
 

@@ -30,6 +30,9 @@ public:
     void AddListener(IFileListener *listener) override { listeners_.push_back(listener); }
     void RemoveListener(IFileListener *listener) override;
 
+    // What a path of the machine that leads into one of the folders is called there; any other as it is.
+    std::string_view WithoutRoot(std::string_view path) const;
+
 private:
     std::optional<std::string> Normalize(std::string_view path) const;
 

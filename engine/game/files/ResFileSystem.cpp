@@ -70,7 +70,7 @@ std::string ResFileSystem::GetWritePath(std::string_view name) const {
 bool ResFileSystem::IsRelativePath(std::string_view path) const { return framework::IsRelativePath(path); }
 
 void ResFileSystem::NormalizePath(std::string &out, std::string_view path) const {
-    out = filesystem::NormalizePath(path).value_or(std::string(path));
+    out = filesystem::NormalizePath(files_.WithoutRoot(path)).value_or(std::string(path));
 }
 
 bool ResFileSystem::IsInResourceRoot(std::string_view path) const {

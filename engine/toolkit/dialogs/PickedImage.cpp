@@ -1,8 +1,10 @@
 #include "engine/toolkit/dialogs/PickedImage.h"
 
 #include "engine/common/WholeFile.h"
+#include "engine/filesystem/PathRules.h"
 #include "engine/kvimage/Photo.h"
 
+#include <algorithm>
 #include <filesystem>
 
 namespace kivo::toolkit {
@@ -49,6 +51,14 @@ std::optional<CopyPlan> PlanCopy(Size picture, Size size) {
     return CopyPlan{crop, size};
 }
 
+// After the picture, with a _ for each sign that the game would not find it by.
+std::string NameCopies(const std::string &picture) {
+    std::string name = std::filesystem::path(picture).stem().string();
+    std::ranges::replace_if(
+        name, [](char c) { return c == '\\' || filesystem::IsInvalidPathChar(c); }, '_');
+    return name;
+}
+
 std::optional<Photo> Load(const std::string &path) {
     std::string file;
     return common::ReadWholeFile(path, file) ? Photo::Load(path, file) : std::nullopt;
@@ -70,7 +80,7 @@ void WriteCopies(const std::string &picture, const PickRequest &request, const s
     const std::optional<Photo> photo = Load(picture);
     if (!photo) return;
     const Format format = FindFormat(request.options ? request.options->imageFormat : 0);
-    const std::string name = folder + '/' + std::filesystem::path(picture).stem().string();
+    const std::string name = folder + '/' + NameCopies(picture);
     result.smallPath = name + "_small." + format.extension;
     result.bigPath = name + "_big." + format.extension;
 

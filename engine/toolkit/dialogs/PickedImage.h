@@ -33,7 +33,8 @@ struct CopyPlans {
 // Nothing when a side of a copy or of its crop would be below one pixel, or a side of a copy above 16384.
 std::optional<CopyPlans> PlanCopies(platform::Size picture, const PickRequest &request);
 
-// Into the folder, named after the picture. The result's paths stay as they are when the picture cannot be loaded.
+// Into the folder, named after the picture as far as a resource may be. The result's paths stay as they are when the
+// picture cannot be loaded.
 void WriteCopies(const std::string &picture, const PickRequest &request, const std::string &folder, PickResult &result,
                  std::stop_token stop = {});
 

@@ -13,6 +13,7 @@
 namespace kivo::toolkit {
 namespace {
 
+using namespace std::literals;
 using image::ImageFileType;
 using platform::Rect;
 
@@ -98,6 +99,17 @@ TEST_F(PickedImageFiles, EveryKindOfPictureGivesUprightCopies) {
         EXPECT_EQ(Describe(result.bigPath), "64x32 4217") << picture;
     }
     EXPECT_EQ(result.smallPath, "out/a.b_small.png");
+}
+
+TEST_F(PickedImageFiles, TheGameFindsCopiesOfAnyName) {
+    for (const auto &[name, copy] : {std::pair("Screenshot (5)", "Screenshot_(5)"),
+                                     {"Tom's \"cat\" <3: a\\b", "Tom_s__cat___3__a_b"},
+                                     {"IMG_2041.\xC3\xA4", "IMG_2041.\xC3\xA4"}}) {
+        std::filesystem::copy(Fixture("quadrants.png"), name + ".png"s);
+        EXPECT_EQ(Pick(name + ".png"s, {{4, 4}, {4, 4}}), PickStatus::Done);
+        EXPECT_EQ(result.smallPath, "out/"s + copy + "_small.png");
+        EXPECT_TRUE(std::filesystem::exists(result.smallPath));
+    }
 }
 
 TEST_F(PickedImageFiles, TheOptionsChooseFormatAndQuality) {

@@ -42,8 +42,12 @@ TEST_F(GameFileSystemTest, OpensByAnyFormOfAPathAndNothingOutsideTheRoot) {
         EXPECT_FALSE(files_.Open(path)) << path;
         EXPECT_FALSE(mgr_.Open("res", path)) << path;
     }
-    std::string absolute = (folder_.Path() / "secret.txt").string();
-    EXPECT_FALSE(resources_.Open(absolute));
+    EXPECT_FALSE(resources_.Open((folder_.Path() / "secret.txt").string()));
+    const std::string absolute = (folder_.Path() / "res/ui/a.txt").string();
+    EXPECT_EQ(Content(resources_.Open(absolute)), "hello");
+    std::string normal;
+    resources_.NormalizePath(normal, absolute);
+    EXPECT_EQ(normal, "ui\\a.txt");
 
     FilePtr stream = files_.Open("ui/a.txt", true);
     EXPECT_TRUE(stream->IsStream());
