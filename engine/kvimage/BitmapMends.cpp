@@ -1,6 +1,7 @@
 #include "engine/kvimage/BitmapMends.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/kvimage/JpegSegments.h"
 
 #include <algorithm>
 #include <array>
@@ -19,29 +20,21 @@ void Store32(std::string &file, size_t offset, uint64_t value) {
 }
 
 // --- JPEG. FreeImage 3.18 follows the offsets in Exif data out of the file, and crashes. The engine uses no metadata.
-// A marker is FF and a code; most are followed by a length that counts itself. They also stand between scans.
 
 Mended WithoutJpegMetadata(std::string_view file) {
-    constexpr uint8_t kJfif = 0xE0, kAdobe = 0xEE, kLastApplication = 0xEF, kComment = 0xFE, kEnd = 0xD9;
+    using Segment = JpegSegment;
     std::string kept;
     size_t copied = 0;
-    for (size_t at = file.find('\xFF'); at != file.npos && at + 4 <= file.size(); at = file.find('\xFF', at)) {
-        const auto code = uint8_t(file[at + 1]);
-        if (code == kEnd) break;
-        if (code < 0xC0 || code == 0xFF || (code >= 0xD0 && code < kEnd)) { // data, filling, or a marker by itself
-            ++at;
-            continue;
-        }
-        const size_t length = std::max(uint8_t(file[at + 2]) << 8 | uint8_t(file[at + 3]), 2);
-        const size_t end = std::min(at + 2 + length, file.size());
-        const bool isNeeded = code == kAdobe || (code == kJfif && file.substr(at + 4).starts_with("JFIF"));
-        if (!isNeeded && (code == kComment || (code >= kJfif && code <= kLastApplication))) {
-            kept += file.substr(copied, at - copied);
-            // An empty segment stays, or a filling byte before it and the bytes behind it would make a marker.
-            kept.append("\xFF\xEF\0\2", 4);
-            copied = end;
-        }
-        at = end;
+    for (auto segment = FindJpegSegment(file, 0); segment; segment = FindJpegSegment(file, segment->end)) {
+        const uint8_t code = segment->code;
+        const bool isMetadata =
+            code == Segment::kComment || (code >= Segment::kJfif && code <= Segment::kLastApplication);
+        if (!isMetadata || code == Segment::kAdobe) continue;
+        if (code == Segment::kJfif && segment->content.starts_with("JFIF")) continue;
+        kept += file.substr(copied, segment->begin - copied);
+        // An empty segment stays, or a filling byte before it and the bytes behind it would make a marker.
+        kept.append("\xFF\xEF\0\2", 4);
+        copied = segment->end;
     }
     return copied ? Mended(kept += file.substr(copied)) : std::nullopt;
 }

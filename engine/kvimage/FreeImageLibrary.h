@@ -43,6 +43,7 @@ KIVO_FREEIMAGE(FreeImage_IsTransparent);
 KIVO_FREEIMAGE(FreeImage_LoadFromMemory);
 KIVO_FREEIMAGE(FreeImage_OpenMemory);
 KIVO_FREEIMAGE(FreeImage_Rescale);
+KIVO_FREEIMAGE(FreeImage_Rotate);
 KIVO_FREEIMAGE(FreeImage_SaveToMemory);
 KIVO_FREEIMAGE(FreeImage_SeekMemory);
 KIVO_FREEIMAGE(FreeImage_SetOutputMessage);

@@ -5,6 +5,7 @@
 #include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/JpegSegments.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
@@ -47,6 +48,18 @@ BitmapPtr ToFullColours(BitmapPtr bitmap) {
     return BitmapPtr(convert(bitmap.get()));
 }
 
+BitmapPtr ToUpright(BitmapPtr bitmap, int orientation) {
+    struct Way {
+        bool isMirrored;
+        int turn; // behind that, counterclockwise in degrees
+    };
+    constexpr Way kWays[] = {{false, 0}, {true, 0},    {false, 180}, {true, 180},
+                             {true, 90}, {false, 270}, {true, 270},  {false, 90}};
+    const Way way = kWays[orientation - 1];
+    if (bitmap && way.isMirrored) FreeImage_FlipHorizontal(bitmap.get());
+    return bitmap && way.turn ? BitmapPtr(FreeImage_Rotate(bitmap.get(), way.turn, nullptr)) : std::move(bitmap);
+}
+
 } // namespace
 
 std::optional<Photo> Photo::Load(std::string_view name, std::string_view file) {
@@ -54,6 +67,7 @@ std::optional<Photo> Photo::Load(std::string_view name, std::string_view file) {
     const ImageFileType type = TypeByExtension(name);
     const std::span bytes(reinterpret_cast<const uint8_t *>(file.data()), file.size());
     BitmapPtr bitmap = ToFullColours(type == ImageFileType::DDS ? ReadContainer(file) : ReadBitmapFile(type, bytes));
+    if (type == ImageFileType::JPG) bitmap = ToUpright(std::move(bitmap), ReadJpegOrientation(file));
     return bitmap ? std::optional(Photo(std::move(bitmap))) : std::nullopt;
 }
 

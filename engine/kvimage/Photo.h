@@ -9,7 +9,7 @@
 
 namespace kivo::image {
 
-// A user's picture in full colours, with or without alpha, of which scaled copies are made. Any thread.
+// A user's picture, upright and in full colours, with or without alpha, of which scaled copies are made. Any thread.
 class Photo {
 public:
     // The name's extension tells the type. Nothing for a file that is broken, or of another type.

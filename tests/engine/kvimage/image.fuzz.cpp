@@ -1,5 +1,6 @@
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
+#include "engine/kvimage/JpegSegments.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
@@ -82,6 +83,7 @@ std::vector<std::string> FuzzSeeds() {
 }
 
 void FuzzOne(std::span<const uint8_t> input) {
+    ReadJpegOrientation({reinterpret_cast<const char *>(input.data()), input.size()});
     std::shared_ptr<Image> image = ImageLoader::Instance().Load(input.data(), uint32_t(input.size()));
     if (!image) return;
     for (bool alpha : {false, true})

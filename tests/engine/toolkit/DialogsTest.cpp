@@ -101,6 +101,25 @@ TEST_F(PickedImageFiles, EveryKindOfPictureGivesUprightCopies) {
     EXPECT_EQ(result.smallPath, "out/a.b_small.png");
 }
 
+TEST_F(PickedImageFiles, PhotosStandAsTheirCameraWasHeld) {
+    std::string photo;
+    ASSERT_TRUE(common::ReadWholeFile(Fixture("quadrants.jpg"), photo));
+    const char *const corners[] = {"4217", "2471", "7124", "1742", "4127", "1472", "7214", "2741"};
+    for (int orientation = 0; const char *corner : corners) {
+        const std::string number(1, char(++orientation)), size = orientation < 5 ? "32x16 " : "16x32 ";
+        // In each byte order, behind the entry of another tag.
+        for (const std::string &exif :
+             {"II*\0\x08\0\0\0\2\0\x0F\1\2\0\1\0\0\0A\0\0\0\x12\1\3\0\1\0\0\0"s + number + "\0\0\0"s,
+              "MM\0*\0\0\0\x08\0\2\1\x0F\0\2\0\0\0\1A\0\0\0\1\x12\0\3\0\0\0\1\0"s + number + "\0\0"s}) {
+            folder.Write("a.jpg", std::string(photo).insert(2, "\xFF\xE1\0\x2A"
+                                                               "Exif\0\0"s +
+                                                                   exif));
+            ASSERT_EQ(Pick("a.jpg", {.options = PickImageOptions{.imageFormat = 3}}), PickStatus::Done);
+            EXPECT_EQ(Describe(result.bigPath), size + corner) << orientation;
+        }
+    }
+}
+
 TEST_F(PickedImageFiles, TheGameFindsCopiesOfAnyName) {
     for (const auto &[name, copy] : {std::pair("Screenshot (5)", "Screenshot_(5)"),
                                      {"Tom's \"cat\" <3: a\\b", "Tom_s__cat___3__a_b"},
