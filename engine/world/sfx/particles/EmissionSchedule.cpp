@@ -3,6 +3,8 @@
 #include "engine/world/sfx/SkippingRandom.h"
 #include "engine/world/sfx/data/EmitterData.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using math3d::kTolerance;
@@ -46,23 +48,37 @@ bool EmissionSchedule::HasPhases() const {
 
 void EmissionSchedule::BeginPhase(bool isAwake, SkippingRandom &random) {
     isAwake_ = isAwake;
-    phaseTime_ = kTolerance;
-    phaseLength_ = isAwake ? random.Get().NextFloat(record_->emitActiveMin, record_->emitActiveMax)
-                           : random.Get().NextFloat(record_->emitSleepMin, record_->emitSleepMax);
+    phaseLeft_ = isAwake ? random.Get().NextFloat(record_->emitActiveMin, record_->emitActiveMax)
+                         : random.Get().NextFloat(record_->emitSleepMin, record_->emitSleepMax);
+}
+
+// How much of the step it is awake.
+float EmissionSchedule::PassPhases(float step, SkippingRandom &random) {
+    if (!HasPhases()) return step;
+    float awake = 0;
+    while (true) {
+        const float part = std::min(step, phaseLeft_);
+        if (isAwake_) awake += part;
+        step -= part;
+        phaseLeft_ -= part;
+        if (phaseLeft_ > 0) return awake;
+        BeginPhase(!isAwake_, random);
+    }
 }
 
 uint32_t EmissionSchedule::Count(float step, float share, SkippingRandom &random) {
     const float rate = rate_ * share;
-    if (isAwake_) accumulator_ += step;
     if (!record_->emitEven) {
-        if (accumulator_ < record_->emitUnevenTime) return 0;
-        accumulator_ = 0;
-        return ToCount(rate_ > kLargestWholeBurst ? rate : rate_);
+        const bool isDue = accumulator_ >= record_->emitUnevenTime;
+        // The rest counts for the next one: else the fewer frames there are, the fewer bursts.
+        if (isDue) accumulator_ = std::fmod(accumulator_, record_->emitUnevenTime);
+        accumulator_ += step;
+        return isDue ? ToCount(rate_ > kLargestWholeBurst ? rate : rate_) : 0;
     }
     if (record_->emitEvenRandom > kTolerance) Waver(step, rate, random);
-    const uint32_t count = isAwake_ ? Take(jitter_ + rate) : 0;
-    if (HasPhases() && (phaseTime_ += step) > phaseLength_) BeginPhase(!isAwake_, random);
-    return count;
+    const float awake = PassPhases(step, random);
+    accumulator_ += awake;
+    return awake > 0 ? Take(jitter_ + rate) : 0;
 }
 
 // By between a half and the whole of the record's share, up or down.

@@ -24,6 +24,7 @@ public:
 private:
     bool HasPhases() const;
     void BeginPhase(bool isAwake, SkippingRandom &random);
+    float PassPhases(float step, SkippingRandom &random);
     void Waver(float step, float rate, SkippingRandom &random);
     uint32_t Take(float rate);
 
@@ -31,7 +32,7 @@ private:
     float rate_ = 0;
     float accumulator_ = 0; // the time that has not been turned into particles
     float jitter_ = 0, jitterClock_ = 0;
-    float phaseTime_ = 0, phaseLength_ = 0;
+    float phaseLeft_ = 0;
     bool isAwake_ = true;
 };
 

@@ -58,8 +58,8 @@ TEST_F(Emitters, KeepTheirSchedule) {
         {Steady(16), "11111111", 0.5f},
         {Steady(2, {{"EmitAtBegin", true}}), "10010001"},
         {Steady(0, {{"EmitAtBegin", true}}), "00000000"},
-        {Steady(8, phases), "00011000"},
-        {Steady(8, with(phases, {{"EmitAtBegin", true}})), "21000110"},
+        {Steady(8, phases), "00010011"},
+        {Steady(8, with(phases, {{"EmitAtBegin", true}})), "20001100"},
         {Steady(8, with(phases, {{"EmitSleepMin", 0.f}})), "11111111"},
         {Steady(8, {{"FxStartTime", 0.25f}}), "00111111"},
         {Steady(8, {{"FxLifeSpan", 1.f}, {"EarlierTime", 0.5f}}), "11100000"},
@@ -94,6 +94,30 @@ TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
         ways.insert(offset > 0);
     }
     EXPECT_EQ(ways.size(), 2u);
+}
+
+TEST(EmissionSchedule, IsKeptHoweverLongTheFramesAre) {
+    ParticlePolyFxData bursts, phases;
+    bursts.emitEven = false;
+    phases.emitActiveMin = phases.emitActiveMax = 0.05f;
+    phases.emitSleepMin = phases.emitSleepMax = 0.15f;
+    for (const int framesASecond : {24, 30, 60, 144}) {
+        const auto count = [&](const ParticlePolyFxData &record, float rate) {
+            SkippingRandom random;
+            random.Seed(7);
+            EmissionSchedule schedule;
+            schedule.Init(record, rate, random);
+            uint32_t births = 0;
+            for (int frame = 0; frame < 10 * framesASecond; ++frame)
+                births += schedule.Count(1.f / float(framesASecond), 1, random);
+            return births;
+        };
+        for (const float time : {0.05f, 0.1f, 0.2f, 0.7f}) {
+            bursts.emitUnevenTime = time;
+            EXPECT_NEAR(count(bursts, 1), 10 / time, 1) << framesASecond;
+        }
+        EXPECT_NEAR(count(phases, 1000), 2500, 10) << framesASecond;
+    }
 }
 
 TEST_F(Emitters, BurstAgainWhenTheirEffectLoops) {
