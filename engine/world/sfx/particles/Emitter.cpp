@@ -1,14 +1,18 @@
 #include "engine/world/sfx/particles/Emitter.h"
 
+#include "engine/math3d/BoxMaking.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/sfx/Float4.h"
 #include "engine/world/sfx/SfxFactory.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
+#include "engine/world/space/SpaceNode.h"
 
 #include <atomic>
+#include <bit>
 #include <cfloat>
 
 // Births are in EmitterSpawn.cpp.
@@ -26,6 +30,30 @@ constexpr uint32_t kGroundPlane = 1; // of the collision planes, the only one
 // With the entry beyond the last particle; see Particles.
 void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3> &to) {
     to.assign(from.begin(), from.begin() + std::min(ptrdiff_t(count) + 1, std::ssize(from)));
+}
+
+AABB BoxAround(const Vector3 *places, uint32_t count) {
+    Vector3 low = places[0], high = low;
+    uint32_t i = 0;
+    // Four places are three times four floats.
+    const auto load = [&](int part) { return Load4(&places[i].x + 4 * part); };
+    if (count >= 4) {
+        Float4 lows[] = {load(0), load(1), load(2)}, highs[] = {lows[0], lows[1], lows[2]};
+        for (i = 4; i + 4 <= count; i += 4) {
+            const Float4 first = load(0), second = load(1), third = load(2);
+            lows[0] = Least(lows[0], first), highs[0] = Most(highs[0], first);
+            lows[1] = Least(lows[1], second), highs[1] = Most(highs[1], second);
+            lows[2] = Least(lows[2], third), highs[2] = Most(highs[2], third);
+        }
+        for (const Vector3 &place : std::bit_cast<std::array<Vector3, 4>>(lows)) low = Min(low, place);
+        for (const Vector3 &place : std::bit_cast<std::array<Vector3, 4>>(highs)) high = Max(high, place);
+    }
+    for (; i < count; ++i) low = Min(low, places[i]), high = Max(high, places[i]);
+    return BoxBetween(low, high);
+}
+
+bool Contains(const AABB &outer, const AABB &inner) {
+    return Min(outer.min, inner.min) == outer.min && Max(outer.max, inner.max) == outer.max;
 }
 
 } // namespace
@@ -64,11 +92,12 @@ void Emitter::EstimateBounds(float margin) {
     if (record.disableBB) return;
     // Recorded games rely on it that the particles begin with the numbers after those of an estimate.
     root_->GetSkippingRandom().Skip(record.reach.drawnNumbers);
-    AABB box = record.reach.box;
-    const Vector3 rim = Vector3{1, 1, 1} * std::abs(margin);
-    box.SetMinMax(box.min - rim, box.max + rim);
-    SetBounds(box);
+    margin_ = std::abs(margin);
+    SetBounds(GetReach());
 }
+
+// Of what is born where its node is, in the node's space.
+AABB Emitter::GetReach() const { return Grown(GetRecord<EmitterData>().reach.box, Vector3{1, 1, 1} * margin_); }
 
 void Emitter::AddForce(const ParticleForceBase &force) {
     if (space_ == EmitterSpace::Local) return;
@@ -97,6 +126,7 @@ void Emitter::Restart() {
 void Emitter::ClearParticles() {
     particles_.count = 0;
     anchors_.clear();
+    trail_.valid = 0;
 }
 
 void Emitter::SetCurTime(float time) {
@@ -107,13 +137,19 @@ void Emitter::SetCurTime(float time) {
 void Emitter::AdvanceTime() {
     GeometrySfxBase::AdvanceTime();
     if (state_ != SfxState::Shutdown && curTime_ > 0) unspentTime_ += root_->GetTimeStep();
+    if (trail_.valid || isStretched_) FollowTrail();
 }
 
 void Emitter::OnStateChanged(SfxState) { stopTime_ = state_ == SfxState::ShuttingDown ? curTime_ : -1; }
 
+float Emitter::GetLongestLife() const {
+    const auto &record = GetRecord<EmitterData>();
+    return std::max(record.minSpriteLifespan, record.maxSpriteLifespan);
+}
+
 // Particles that nobody sees do not age, so it also goes by the clock.
 bool Emitter::CanFinish() const {
-    const float longestLife = GetRecord<EmitterData>().maxSpriteLifespan;
+    const float longestLife = GetLongestLife();
     return particles_.count == 0 || (stopTime_ >= 0 && curTime_ - stopTime_ > longestLife) ||
            (!isEndless_ && curTime_ - lifeSpan_ > longestLife);
 }
@@ -131,6 +167,7 @@ utils::XmlDoc Emitter::WriteDebugInfo(const utils::XmlDoc &parent) const {
 void Emitter::OnSceneMoved(const Vector3 &offset) {
     if (space_ != EmitterSpace::World) return;
     planeHeight_ += offset.y;
+    trail_ = Moved(trail_, offset);
     for (std::vector<Vector3> *places : {&particles_.position, &particles_.previous, &particles_.drawnPosition})
         for (Vector3 &place : *places) place += offset;
 }
@@ -149,6 +186,30 @@ const Transform &Emitter::GetReferencePlacement() const {
     return node && space_ != EmitterSpace::World ? node->GetWorldTransform() : kWorld;
 }
 
+void Emitter::NoteTrail() {
+    if (space_ != EmitterSpace::World || margin_ < 0) return;
+    if (particles_.count > 0)
+        trail_ = BoxAround(GetDrawnPositions(), particles_.count);
+    else
+        trail_.valid = 0;
+}
+
+// What has stayed behind, or is blown away, is to be seen there as well.
+void Emitter::FollowTrail() {
+    if (unspentTime_ > GetLongestLife()) trail_.valid = 0;
+    SpaceNode &node = *SpaceNode::Of(GetSpaceNode());
+    if (!isStretched_ && Contains(node.GetBounding(BoundsSpace::World), trail_)) return;
+    const AABB reach = GetReach();
+    AABB box = reach;
+    if (trail_.valid) {
+        AABB trail = trail_;
+        trail.Transform(node.GetInverseWorldMatrix());
+        box = Joined(box, Grown(trail, Vector3{1, 1, 1} * margin_));
+    }
+    isStretched_ = !Contains(reach, box);
+    SetBounds(box);
+}
+
 // --- A step
 
 void Emitter::Step() {
@@ -158,6 +219,7 @@ void Emitter::Step() {
     Emit(step);
     std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // others may step meanwhile
     Simulate(step);
+    NoteTrail();
 }
 
 bool Emitter::IsToPlayAhead() const {

@@ -63,7 +63,8 @@ protected:
     void OnStateChanged(SfxState old) override;
     bool CanFinish() const override;
 
-    // Gives the node a box that reaches so far beyond the particles' places. Every kind calls it in InitFromData.
+    // Gives the node a box that reaches so far beyond the particles' places, also beyond those that stay behind when
+    // it moves on. Every kind calls it in InitFromData.
     void EstimateBounds(float margin);
     // Of its node, in the particles' space.
     Transform GetPlacement() const;
@@ -87,6 +88,10 @@ private:
     };
 
     float ChooseCapacity();
+    float GetLongestLife() const;
+    AABB GetReach() const;
+    void NoteTrail();
+    void FollowTrail();
     bool IsToPlayAhead() const;
     void PlayAhead(float step);
     void Emit(float step);
@@ -108,8 +113,11 @@ private:
     std::vector<uint32_t> anchorOfSlot_; // good where that anchor names the slot
     math3d::Vector3 emitterSpeed_;
     uint32_t capacity_ = 0;
-    uint32_t pending_ = 0;  // counted, but not born yet
-    float unspentTime_ = 0; // by Step
+    uint32_t pending_ = 0;      // counted, but not born yet
+    float unspentTime_ = 0;     // by Step
+    bool isStretched_ = false;  // its node's box, by the trail
+    AABB trail_ = {.valid = 0}; // around the living after the last step, in the world's space
+    float margin_ = -1;         // of its node's box; below 0 it has none
     float preEmittedTime_ = 0;
     float stopTime_ = -1; // while it dies out: since when
     float spritePercent_ = 1;

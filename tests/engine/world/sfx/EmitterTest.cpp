@@ -203,7 +203,7 @@ TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
 
 TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
     for (const float depth : {4.f, -50.f}) {
-        SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
+        SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}, {"TrackActionType", 1}}))));
         Run(4);
         EXPECT_EQ(world.GetTotalParticleCount(), 4);
         effect.SetState(SfxState::ShuttingDown);
@@ -394,6 +394,19 @@ TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
 TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
     Play(Only(Quads(Flying(40, Xyz(1, 0, 0), {{"SpriteLifespan", 1.f}}))), {-20, 0, 4});
     EXPECT_EQ(Middle(4), Rgb(kWhite));
+}
+
+TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
+    SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
+    const AABB reach = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
+    EXPECT_EQ(Middle(2), Rgb(kWhite));
+    effect.GetSpaceNode()->SetPosition({50, 0, 4});
+    EXPECT_EQ(Middle(5), Rgb(kWhite));
+    EXPECT_EQ(Middle(5), Rgb(0xFF000000));
+    Run(20);
+    const AABB &box = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
+    EXPECT_THAT(box.min, IsNear(reach.min));
+    EXPECT_THAT(box.max, IsNear(reach.max));
 }
 
 // --- How they move
