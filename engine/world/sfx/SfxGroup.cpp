@@ -174,10 +174,14 @@ void SfxGroup::UpdateVelocity() {
     const Vector3 position = GetSpaceNode()->GetWorldPosition();
     const float frameTime = SfxFrame::GetTime();
     if (!std::exchange(hasLastPosition_, true) || clock_ <= 0)
-        velocity_ = {};
+        velocity_ = lastVelocity_ = {};
     else if (frameTime > 0) // while time stands still, the last one holds
-        velocity_ = (position - lastPosition_) / frameTime;
+        lastVelocity_ = std::exchange(velocity_, (position - lastPosition_) / frameTime);
     lastPosition_ = position;
+}
+
+const Vector3 &SfxGroup::GetTravelVelocity() const {
+    return velocity_.Length() < lastVelocity_.Length() ? velocity_ : lastVelocity_;
 }
 
 void SfxGroup::AfterUpdate() {

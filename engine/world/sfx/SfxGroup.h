@@ -32,6 +32,8 @@ public:
     float GetTimeStep() const;
     // Of its node, in the world, a second.
     const math3d::Vector3 &GetVelocity() const { return velocity_; }
+    // The slower one of the last two frames: who is put elsewhere has not travelled.
+    const math3d::Vector3 &GetTravelVelocity() const;
     utils::Random &GetRandom() { return random_.Get(); }
     SkippingRandom &GetSkippingRandom() { return random_; }
 
@@ -125,7 +127,7 @@ private:
     float playRate_ = 1;
     bool isLoop_ = false;
     bool hasLastPosition_ = false;
-    math3d::Vector3 lastPosition_, velocity_;
+    math3d::Vector3 lastPosition_, velocity_, lastVelocity_;
     std::vector<SfxBase *> attached_, controls_;
     SkippingRandom random_;
     SfxOptions options_;

@@ -81,6 +81,21 @@ uint32_t EmissionSchedule::Count(float step, float share, SkippingRandom &random
     return awake > 0 ? Take(jitter_ + rate) : 0;
 }
 
+void EmissionSchedule::Skip(float time, float now, SkippingRandom &random) {
+    if (!record_->emitEven) {
+        accumulator_ = now > 0 ? std::fmod(now, record_->emitUnevenTime) : record_->emitUnevenTime;
+    } else if (HasPhases()) {
+        // After many phases any moment of them is as likely as another.
+        const float sleepAndWork =
+            (record_->emitSleepMin + record_->emitSleepMax + record_->emitActiveMin + record_->emitActiveMax) / 2;
+        PassPhases(std::fmod(time, sleepAndWork), random);
+    }
+}
+
+float EmissionSchedule::GetLastBirth(float end) const {
+    return record_->emitEven ? end : end - std::fmod(end, record_->emitUnevenTime);
+}
+
 // By between a half and the whole of the record's share, up or down.
 void EmissionSchedule::Waver(float step, float rate, SkippingRandom &random) {
     jitterClock_ += step;

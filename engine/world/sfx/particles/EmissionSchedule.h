@@ -20,6 +20,10 @@ public:
     void Rearm();
     // `share` scales the rate.
     uint32_t Count(float step, float share, SkippingRandom &random);
+    // Passes over time in which nobody counts, up to `now` of the emitter's own time.
+    void Skip(float time, float now, SkippingRandom &random);
+    // When particles were last due, of an emitter that has worked until then.
+    float GetLastBirth(float end) const;
 
 private:
     bool HasPhases() const;

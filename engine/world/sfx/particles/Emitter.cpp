@@ -15,7 +15,7 @@
 #include <bit>
 #include <cfloat>
 
-// Births are in EmitterSpawn.cpp.
+// Births are in EmitterSpawn.cpp, and what an emitter makes up for in EmitterCatchUp.cpp.
 
 namespace kivo::world {
 
@@ -24,7 +24,6 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr float kShortestPreEmitStep = 1.f / 60;
 constexpr uint32_t kGroundPlane = 1; // of the collision planes, the only one
 
 // With the entry beyond the last particle; see Particles.
@@ -140,18 +139,23 @@ void Emitter::AdvanceTime() {
     if (trail_.valid || isStretched_) FollowTrail();
 }
 
-void Emitter::OnStateChanged(SfxState) { stopTime_ = state_ == SfxState::ShuttingDown ? curTime_ : -1; }
+void Emitter::OnStateChanged(SfxState) {
+    stopTime_ = state_ == SfxState::ShuttingDown ? curTime_ : -1;
+    if (state_ != SfxState::Shutdown) return;
+    ClearParticles();
+    unspentTime_ = 0;
+}
 
 float Emitter::GetLongestLife() const {
     const auto &record = GetRecord<EmitterData>();
     return std::max(record.minSpriteLifespan, record.maxSpriteLifespan);
 }
 
-// Particles that nobody sees do not age, so it also goes by the clock.
+// What nobody sees neither is born nor ages, so it also goes by the clock.
 bool Emitter::CanFinish() const {
-    const float longestLife = GetLongestLife();
-    return particles_.count == 0 || (stopTime_ >= 0 && curTime_ - stopTime_ > longestLife) ||
-           (!isEndless_ && curTime_ - lifeSpan_ > longestLife);
+    if (particles_.count == 0 && (unspentTime_ == 0 || capacity_ == 0)) return true;
+    const float end = stopTime_ >= 0 ? stopTime_ : curTime_;
+    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, lifeSpan_)) > GetLongestLife();
 }
 
 void Emitter::SetEmitterSpeed(const Vector3 &speed) {
@@ -213,36 +217,13 @@ void Emitter::FollowTrail() {
 // --- A step
 
 void Emitter::Step() {
-    const float step = std::exchange(unspentTime_, 0);
-    if (!(step > 0)) return;
-    if (IsToPlayAhead()) PlayAhead(std::max(step, kShortestPreEmitStep));
+    if (!(unspentTime_ > 0)) return;
+    const float step = CatchUp();
+    unspentTime_ = 0;
     Emit(step);
     std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // others may step meanwhile
     Simulate(step);
     NoteTrail();
-}
-
-bool Emitter::IsToPlayAhead() const {
-    return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && state_ == SfxState::Active;
-}
-
-void Emitter::PlayAhead(float step) {
-    const auto &record = GetRecord<EmitterData>();
-    const bool mayEmit = mayEmit_;
-    particles_.Reserve(std::min(capacity_, uint32_t(record.particlesPerSecond * record.preEmitTime)));
-    for (; preEmittedTime_ <= record.preEmitTime; preEmittedTime_ += step) {
-        mayEmit_ = true;
-        Emit(step);
-        Simulate(step);
-    }
-    mayEmit_ = mayEmit;
-}
-
-uint32_t Emitter::EstimateWork() const {
-    if (!(unspentTime_ > 0)) return 0;
-    if (!IsToPlayAhead()) return particles_.count;
-    const float steps = GetRecord<EmitterData>().preEmitTime / std::max(unspentTime_, kShortestPreEmitStep);
-    return uint32_t(std::min(steps * float(capacity_), 1e9f));
 }
 
 bool Emitter::StepsAlone() const {
@@ -250,8 +231,10 @@ bool Emitter::StepsAlone() const {
     return record.emissionType != EmissionShape::Bones && !record.emitAtGround;
 }
 
+bool Emitter::IsEmitting() const { return !IsLifeOver() && (state_ == SfxState::Active || curTime_ < stopTime_); }
+
 void Emitter::Emit(float step) {
-    if (state_ != SfxState::Active || !shape_.Exists()) return;
+    if (!IsEmitting() || !shape_.Exists()) return;
     const float earlierTime = GetRecord<EmitterData>().earlierTime;
     if (earlierTime == 0 || curTime_ < lifeSpan_ - earlierTime) {
         const float share = WorldController::Instance().GetSpritesPercent() * spritePercent_;

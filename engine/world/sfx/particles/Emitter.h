@@ -15,9 +15,11 @@ class ParticleForceBase;
 // What a particle's place is measured in: it stays behind, follows its emitter, or follows the whole effect.
 enum class EmitterSpace : uint8_t { World, Local, Group };
 
-// The base of the four kinds of particles: it bears them, moves them and lets them die. The kind calls Step once a
-// frame and shows them. Only an emitter that the camera has seen since its last births has any. Its record is an
-// EmitterData.
+// The base of the four kinds of particles: it bears them, moves them and lets them die. The kind calls Step and shows
+// them. Its record is an EmitterData.
+//
+// A kind that calls Step in each frame bears nothing while no camera sees it. One that calls it only when it is drawn
+// costs next to nothing meanwhile: it makes up for what it has missed, and looks as if it had always been watched.
 class Emitter : public GeometrySfxBase, public ISceneFollower {
 public:
     static constexpr uint32_t kMostParticles = 100'000;
@@ -42,7 +44,7 @@ public:
 
     // Works off the time that has passed since the last call. Hot.
     void Step();
-    // Of its next step: how many particles it moves, each as often as it does so.
+    // Of the next call: how many particles it moves, each as often as it does so.
     uint32_t EstimateWork() const;
     // A step reads nothing that belongs to other objects or to the scene, so it can be done on any thread.
     bool StepsAlone() const;
@@ -92,8 +94,15 @@ private:
     AABB GetReach() const;
     void NoteTrail();
     void FollowTrail();
+    float CatchUp();
+    float GetUsualStep() const;
     bool IsToPlayAhead() const;
     void PlayAhead(float step);
+    bool HasMissedTime() const;
+    float GetMissedTime() const;
+    uint32_t CountMissedSteps() const;
+    float LiveThroughMissedTime();
+    bool IsEmitting() const;
     void Emit(float step);
     void Spawn(uint32_t count, float step);
     math3d::Vector3 GetInheritedVelocity(const Transform &placement) const;
@@ -115,6 +124,7 @@ private:
     uint32_t capacity_ = 0;
     uint32_t pending_ = 0;      // counted, but not born yet
     float unspentTime_ = 0;     // by Step
+    float ago_ = 0;             // while it makes up for missed time: how long that has been
     bool isStretched_ = false;  // its node's box, by the trail
     AABB trail_ = {.valid = 0}; // around the living after the last step, in the world's space
     float margin_ = -1;         // of its node's box; below 0 it has none

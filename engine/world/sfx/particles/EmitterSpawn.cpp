@@ -27,7 +27,8 @@ std::optional<float> FindGroundHeight(IScene *scene, float x, float z) {
 void Emitter::Spawn(uint32_t count, float step) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
-    const Transform placement = GetPlacement();
+    Transform placement = GetPlacement();
+    if (ago_ > 0 && space_ == EmitterSpace::World) placement.position -= root_->GetTravelVelocity() * ago_;
     const Vector3 inherited = GetInheritedVelocity(placement);
     const float radius = shape_.GetRadius(LifeFraction());
     ModelSkeletal *model = record.emissionType == EmissionShape::Bones ? FindBones() : nullptr;

@@ -43,11 +43,6 @@ void ObjectEmitter::ClearParticles() {
     Emitter::ClearParticles();
 }
 
-void ObjectEmitter::OnStateChanged(SfxState old) {
-    Emitter::OnStateChanged(old);
-    if (state_ == SfxState::Shutdown) ClearParticles();
-}
-
 // --- Births
 
 void ObjectEmitter::Shape(uint32_t index, const Transform *pattern) {

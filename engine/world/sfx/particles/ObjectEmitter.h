@@ -35,7 +35,6 @@ protected:
     virtual void Retire(IVisibleObject &object);
 
     void OnShown(bool visible) override;
-    void OnStateChanged(SfxState old) override;
     void OnParticleDead(uint32_t index) override;
     void ClearParticles() override;
 

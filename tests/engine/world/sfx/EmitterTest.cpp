@@ -37,6 +37,21 @@ protected:
         }
         return births;
     }
+    // Lets frames pass in which a camera sees it, and moves it in each.
+    void Watch(SfxGroup &effect, int frames, const Vector3 &way = {}) {
+        while (frames-- > 0) {
+            Travel(effect, 1, way);
+            EmitterOf(effect).PrepareRender();
+            EmitterOf(effect).UpdateGeometry(math3d::kIdentity, math3d::kIdentity);
+        }
+    }
+    // The same while none does.
+    void Travel(SfxGroup &effect, int frames, const Vector3 &way = {}) {
+        while (frames-- > 0) {
+            effect.GetSpaceNode()->SetPosition(effect.GetSpaceNode()->GetWorldPosition() + way);
+            Step();
+        }
+    }
     static XmlAttributes Steady(float rate, XmlAttributes fields = {}) {
         fields.insert({{"EmitEven", true}, {"ParticlesPerSecond", rate}});
         return fields;
@@ -133,6 +148,73 @@ TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
     effect.GetSpaceNode()->SetPosition({0, 0, 4});
     Run(2);
     EXPECT_EQ(Of(effect).count, 8u);
+}
+
+// Those that are watched all the time tell what is right.
+TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
+    SetFrameTime(1.f / 60);
+    const struct {
+        const char *name;
+        XmlAttributes fields, group = {};
+        Vector3 way = {};
+    } cases[] = {
+        {"fire", Steady(60)},
+        {"fire that has burned before", Steady(60, {{"PreEmitTime", 2.f}})},
+        {"fire of a torch", Steady(60), {}, {0.05f, 0, 0}},
+        {"fire that goes out", Steady(60, {{"FxLifeSpan", 2.f}})},
+        {"geyser",
+         Steady(60,
+                {{"EmitActiveMin", 0.3f}, {"EmitActiveMax", 0.3f}, {"EmitSleepMin", 0.9f}, {"EmitSleepMax", 0.9f}})},
+        {"puffs", {{"ParticlesPerSecond", 9.f}, {"EmitUnevenTime", 0.56f}}},
+        {"puffs of a loop",
+         {{"ParticlesPerSecond", 9.f}, {"EmitUnevenTime", 0.75f}, {"FxLifeSpan", 0.73f}},
+         {{"Loop", true}}},
+    };
+    for (const auto &[name, fields, group, way] : cases) {
+        for (const auto &[seen, missed] : {std::pair{0, 20}, {0, 160}, {0, 1000}, {100, 20}, {100, 80}, {100, 1000}}) {
+            SCOPED_TRACE(testing::Message() << name << ", missed for " << missed << " frames after " << seen);
+            const auto play = [&](bool isWatched) {
+                XmlAttributes all = Flying(2, Xyz(0, 1, 0), {{"SpriteLifespan", 1.2f}, {"Gravity", -1.f}});
+                for (const auto &[field, value] : fields) all.insert_or_assign(field, value);
+                SfxGroup &effect = Play(Only(Quads(all, {}), group));
+                Watch(effect, seen, way);
+                isWatched ? Watch(effect, missed, way) : Travel(effect, missed, way);
+                Watch(effect, 1, way);
+                std::vector<Vector3> places;
+                for (uint32_t i = 0; i < Of(effect).count; ++i)
+                    places.push_back(Of(effect).position[i] - effect.GetSpaceNode()->GetWorldPosition());
+                Remove(effect);
+                return places;
+            };
+            const std::vector<Vector3> watched = play(true), madeUp = play(false);
+            EXPECT_NEAR(madeUp.size(), watched.size(), 1);
+            for (const Vector3 &place : madeUp)
+                EXPECT_TRUE(
+                    std::ranges::any_of(watched, [&](const Vector3 &other) { return place.IsEqual(other, 0.1f); }))
+                    << place.x << ' ' << place.y;
+        }
+    }
+}
+
+TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
+    SetFrameTime(1.f / 60);
+    SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))), {0, 0, -50});
+    Step(100);
+    effect.GetSpaceNode()->SetPosition({0, 0, 4});
+    Watch(effect, 1);
+    EXPECT_NEAR(Of(effect).count, 60, 1);
+    for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).position[i], IsNear({0, 0, 4}));
+}
+
+// Or they are not shared among threads.
+TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
+    SetFrameTime(1.f / 60);
+    SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))));
+    Watch(effect, 100);
+    Step();
+    EXPECT_EQ(EmitterOf(effect).EstimateWork(), Of(effect).count);
+    Step(100);
+    EXPECT_NEAR(EmitterOf(effect).EstimateWork(), 60 * 60, 60);
 }
 
 TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
@@ -396,17 +478,26 @@ TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
     EXPECT_EQ(Middle(4), Rgb(kWhite));
 }
 
+// Also when the camera has looked elsewhere meanwhile.
 TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
-    SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
-    const AABB reach = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
-    EXPECT_EQ(Middle(2), Rgb(kWhite));
-    effect.GetSpaceNode()->SetPosition({50, 0, 4});
-    EXPECT_EQ(Middle(5), Rgb(kWhite));
-    EXPECT_EQ(Middle(5), Rgb(0xFF000000));
-    Run(20);
-    const AABB &box = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
-    EXPECT_THAT(box.min, IsNear(reach.min));
-    EXPECT_THAT(box.max, IsNear(reach.max));
+    for (const bool looksAway : {false, true}) {
+        SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
+        const AABB reach = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
+        EXPECT_EQ(Middle(2), Rgb(kWhite));
+        effect.GetSpaceNode()->SetPosition({50, 0, 4});
+        if (looksAway) {
+            camera->GetSpaceNode()->SetWorldOrientation({}, {0, 0, -1}, {0, 1, 0});
+            EXPECT_EQ(Middle(4), Rgb(0xFF000000));
+            camera->GetSpaceNode()->SetWorldOrientation({}, {0, 0, 1}, {0, 1, 0});
+        }
+        EXPECT_EQ(Middle(looksAway ? 1 : 5), Rgb(kWhite));
+        EXPECT_EQ(Middle(5), Rgb(0xFF000000));
+        Run(20);
+        const AABB &box = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
+        EXPECT_THAT(box.min, IsNear(reach.min));
+        EXPECT_THAT(box.max, IsNear(reach.max));
+        Remove(effect);
+    }
 }
 
 // --- How they move

@@ -1,0 +1,96 @@
+// What an emitter makes up for: the time before it has begun, and that in which nobody has seen it.
+
+#include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/data/EmitterData.h"
+#include "engine/world/sfx/particles/Emitter.h"
+
+namespace kivo::world {
+
+namespace {
+
+// It does so in steps about as long as frames are, for on their length depends how particles move.
+constexpr float kShortestStep = 1.f / 60, kLongestStep = 1.f / 30;
+constexpr float kMostMissedSteps = 100;
+
+} // namespace
+
+// Does all but the step that is due in this frame, and answers its length.
+float Emitter::CatchUp() {
+    if (HasMissedTime()) return LiveThroughMissedTime();
+    if (IsToPlayAhead()) PlayAhead(std::max(unspentTime_, kShortestStep));
+    return unspentTime_;
+}
+
+uint32_t Emitter::EstimateWork() const {
+    if (!(unspentTime_ > 0)) return 0;
+    const float missed = HasMissedTime() ? float(CountMissedSteps()) : 0;
+    const float ahead = IsToPlayAhead() ? GetRecord<EmitterData>().preEmitTime / GetUsualStep() : 0;
+    if (missed + ahead == 0) return particles_.count;
+    return uint32_t(std::min((missed + ahead) * float(capacity_), 1e9f));
+}
+
+float Emitter::GetUsualStep() const { return std::clamp(root_->GetTimeStep(), kShortestStep, kLongestStep); }
+
+// --- Before it has begun
+
+bool Emitter::IsToPlayAhead() const { return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && IsEmitting(); }
+
+void Emitter::PlayAhead(float step) {
+    const auto &record = GetRecord<EmitterData>();
+    const bool mayEmit = mayEmit_;
+    particles_.Reserve(std::min(capacity_, uint32_t(record.particlesPerSecond * record.preEmitTime)));
+    for (; preEmittedTime_ <= record.preEmitTime; preEmittedTime_ += step) {
+        mayEmit_ = true;
+        Emit(step);
+        Simulate(step);
+    }
+    mayEmit_ = mayEmit;
+}
+
+// --- While nobody looked
+
+// A long frame is one step, and so are short ones of which not each is drawn.
+bool Emitter::HasMissedTime() const { return unspentTime_ > std::max(root_->GetTimeStep(), kLongestStep); }
+
+// Whatever is older than the longest life has died.
+float Emitter::GetMissedTime() const { return std::clamp(GetLongestLife(), kLongestStep, unspentTime_); }
+
+uint32_t Emitter::CountMissedSteps() const {
+    return uint32_t(std::min(std::ceil(GetMissedTime() / GetUsualStep()), kMostMissedSteps));
+}
+
+float Emitter::LiveThroughMissedTime() {
+    const float now = curTime_, missed = GetMissedTime();
+    const float round = root_->IsLoop() ? root_->GetLifeSpan() - startTime_ : 0;
+    const auto goTo = [&](float ago) {
+        ago_ = ago;
+        curTime_ = now - ago;
+        if (curTime_ < -kLongestStep && round > 0) curTime_ += round * std::ceil(-curTime_ / round);
+        curTime_ = std::max(curTime_, 0.f);
+    };
+    goTo(missed);
+    float skipped = unspentTime_ - missed;
+    if (skipped > 0) {
+        ClearParticles();
+        if (const float ahead = GetRecord<EmitterData>().preEmitTime; ahead > preEmittedTime_)
+            skipped += preEmittedTime_ = ahead + GetUsualStep();
+    }
+    // An effect that has begun anew has set its schedule to its beginning.
+    if (skipped > 0 || now < unspentTime_)
+        schedule_.Skip(skipped, curTime_ + (round > 0 ? 0 : preEmittedTime_), root_->GetSkippingRandom());
+    if (IsToPlayAhead()) PlayAhead(GetUsualStep());
+
+    const uint32_t count = CountMissedSteps();
+    const float step = missed / float(count);
+    for (uint32_t left = count - 1;; --left) {
+        const float before = curTime_;
+        goTo(step * float(left));
+        if (curTime_ < before) schedule_.Rearm();
+        mayEmit_ = true;
+        if (left == 0) return step;
+        Emit(step);
+        Simulate(step);
+    }
+}
+
+} // namespace kivo::world
