@@ -69,7 +69,6 @@ Vec2 GLView::getVisibleOrigin() const {
     return {(_designResolutionSize.width - visible.width) / 2, (_designResolutionSize.height - visible.height) / 2};
 }
 
-// As the picture is drawn, which the policy's scales need not be.
 Vec2 GLView::getPixelsPerPoint() const {
     if (_frameSize.isEmpty() || _designResolutionSize.isEmpty()) return {1, 1};
     return {_frameSize.width / _designResolutionSize.width, _frameSize.height / _designResolutionSize.height};

@@ -68,6 +68,8 @@ public:
     ResolutionPolicy getResolutionPolicy() const { return _resolutionPolicy; }
     float getScaleX() const { return _scaleX; } // pixels a point
     float getScaleY() const { return _scaleY; }
+    // As the picture is drawn, which the policy's scales need not be.
+    Vec2 getPixelsPerPoint() const;
     const Rect &getViewPortRect() const { return _viewPortRect; } // pixels
     Size getVisibleSize() const;
     Vec2 getVisibleOrigin() const;
@@ -100,7 +102,6 @@ public:
 
 private:
     void applyPolicy();
-    Vec2 getPixelsPerPoint() const;
 
     Size _frameSize;
     Size _designResolutionSize;

@@ -23,6 +23,12 @@ void Touch::setTouchInfo(int id, float x, float y, double pressure, double maxPr
 }
 
 Vec2 Touch::getLocation() const { return toWindow(_point); }
+Vec2 Touch::getMiddle() const {
+    const GLView *view = Director::getInstance()->getOpenGLView();
+    const Vec2 scale = view ? view->getPixelsPerPoint() : Vec2{1, 1};
+    return getLocation() + Vec2{0.5f / scale.x, -0.5f / scale.y};
+}
+
 Vec2 Touch::getPreviousLocation() const { return toWindow(_previousPoint); }
 Vec2 Touch::getStartLocation() const { return toWindow(_startPoint); }
 

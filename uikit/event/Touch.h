@@ -20,6 +20,8 @@ public:
     Vec2 getLocation() const;
     Vec2 getPreviousLocation() const;
     Vec2 getStartLocation() const;
+    // Of the pixel that it is on, whose top left corner is its location: what lies there is under the touch.
+    Vec2 getMiddle() const;
     Vec2 getDelta() const { return getLocation() - getPreviousLocation(); }
 
     // In the view's coordinates: points from the top left of its viewport rectangle.

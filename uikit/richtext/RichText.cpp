@@ -169,7 +169,7 @@ RichElement *RichText::findTouched(const Touch &touch) const {
     if (!_elementCallback) return nullptr;
     for (const auto &[node, element, underline] : _pieces)
         if (element->isTouchEnabled() &&
-            Rect(Vec2::ZERO, node->Node::getContentSize()).containsPoint(node->convertToNodeSpace(touch.getLocation())))
+            Rect(Vec2::ZERO, node->Node::getContentSize()).containsPoint(node->convertToNodeSpace(touch.getMiddle())))
             return element;
     return nullptr;
 }
@@ -183,7 +183,7 @@ void RichText::reportElement(Touch *touch, Event *event) {
 // An element may lie outside the widget's own content; a list above hears of that touch all the same.
 bool RichText::onTouchBegan(Touch *touch, Event *event) {
     const bool isOwn = Widget::onTouchBegan(touch, event);
-    if (!isOpenAt(touch->getLocation()) || !findTouched(*touch)) return isOwn;
+    if (!isOpenAt(touch->getMiddle()) || !findTouched(*touch)) return isOwn;
     if (!isOwn) propagateTouchEvent(TouchEventType::BEGAN, touch);
     reportElement(touch, event);
     return true;

@@ -129,7 +129,7 @@ void TextField::onAttached() {
     _elsewhereListener = makeRef<EventListenerTouchOneByOne>();
     _elsewhereListener->setOnTouchBeganCallback([this](Touch *touch, Event *) {
         _isTouched = false;
-        if (hitTest(touch->getLocation()) && isOpenAt(touch->getLocation())) return isTouchEnabled();
+        if (isReachable(*touch)) return isTouchEnabled();
         detachWithIME();
         return false;
     });

@@ -168,8 +168,10 @@ bool Widget::isOpenAt(const Vec2 &worldPoint) const {
     return isOpen();
 }
 
+bool Widget::isReachable(const Touch &touch) const { return hitTest(touch.getMiddle()) && isOpenAt(touch.getMiddle()); }
+
 bool Widget::onTouchBegan(Touch *touch, Event *) {
-    if (!isReachable(touch->getLocation())) return false;
+    if (!isReachable(*touch)) return false;
     _touchBeganPosition = touch->getLocation();
     setHighlighted(true);
     propagateTouchEvent(TouchEventType::BEGAN, touch);
@@ -179,14 +181,14 @@ bool Widget::onTouchBegan(Touch *touch, Event *) {
 
 void Widget::onTouchMoved(Touch *touch, Event *) {
     _touchMovePosition = touch->getLocation();
-    setHighlighted(isReachable(_touchMovePosition));
+    setHighlighted(isReachable(*touch));
     propagateTouchEvent(TouchEventType::MOVED, touch);
     reportTouch(TouchEventType::MOVED);
 }
 
 void Widget::onTouchEnded(Touch *touch, Event *) {
     _touchEndPosition = touch->getLocation();
-    const bool inside = isReachable(_touchEndPosition); // first: those above may move it
+    const bool inside = isReachable(*touch); // first: those above may move it
     propagateTouchEvent(TouchEventType::ENDED, touch);
     const bool clicked = inside && _highlighted;
     setHighlighted(false);

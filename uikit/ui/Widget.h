@@ -121,6 +121,8 @@ protected:
     bool isOpen() const;
     // And none has clipped that point of the world away.
     bool isOpenAt(const Vec2 &worldPoint) const;
+    // The touch is on a pixel that shows it.
+    bool isReachable(const Touch &touch) const;
     void propagateTouchEvent(TouchEventType type, Touch *touch);
 
     // It has been highlighted, enabled, or the reverse.
@@ -145,7 +147,6 @@ protected:
 private:
     friend class PictureQueue;
 
-    bool isReachable(const Vec2 &worldPoint) const { return hitTest(worldPoint) && isOpenAt(worldPoint); }
     void tellLayoutAbove() const;
     void copyPictures(Widget &source);
 

@@ -183,7 +183,7 @@ TEST_F(RichTextTest, EachStepOfATouchOnAnElementThatTakesThemIsReported) {
     });
     EXPECT_FALSE(press({260, 10}));
     lift({260, 10});
-    EXPECT_TRUE(press({200, 10}));
+    EXPECT_TRUE(press({199, 10}));
     for (const float x : {260.f, 210.f}) moveTo({x, 10});
     lift({160, 10});
     EXPECT_EQ(heard, "121");
