@@ -15,6 +15,9 @@ int toPixels(float value) {
     return kivo::common::TruncateWithin(value, -kFarthest, kFarthest);
 }
 
+// The first pixel whose middle lies behind an edge: as for all that is drawn, it decides on which side the pixel is.
+int findPixelBehind(float edge) { return toPixels(std::ceil(edge - 0.5f)); }
+
 bool isUsable(const Size &size) { return !size.isEmpty() && std::isfinite(size.width * size.height); }
 
 } // namespace
@@ -93,12 +96,12 @@ void GLView::setScissorInPoints(float x, float y, float width, float height) {
     const std::optional<Rect> area = director ? director->getRenderer()->getTextureArea() : std::nullopt;
     const Vec2 scale = area ? Vec2{float(targetWidth) / area->size.width, float(targetHeight) / area->size.height}
                             : getPixelsPerPoint() * (float(getRetinaFactor()) * getFrameZoomFactor());
-    const int columns = toPixels(width * scale.x), rows = toPixels(height * scale.y);
-    // A device may take an empty rectangle for the whole target. A pixel beside the target lets nothing through.
-    if (columns <= 0 || rows <= 0) return renderer.setScissor(targetWidth, 0, 1, 1);
     const Vec2 corner = Vec2{x, y} - area.value_or(Rect::ZERO).origin;
-    renderer.setScissor(toPixels(corner.x * scale.x), targetHeight - toPixels(corner.y * scale.y) - rows, columns,
-                        rows);
+    const int left = findPixelBehind(corner.x * scale.x), right = findPixelBehind((corner.x + width) * scale.x);
+    const int bottom = findPixelBehind(corner.y * scale.y), top = findPixelBehind((corner.y + height) * scale.y);
+    // A device may take an empty rectangle for the whole target. A pixel beside the target lets nothing through.
+    if (left >= right || bottom >= top) return renderer.setScissor(targetWidth, 0, 1, 1);
+    renderer.setScissor(left, targetHeight - top, right - left, top - bottom);
 }
 
 } // namespace cocos2d

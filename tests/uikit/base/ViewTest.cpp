@@ -60,7 +60,7 @@ TEST_F(ViewTest, TheViewportIsTheWholeFrame) {
 TEST_F(ViewTest, AScissorRectangleIsScaledAsThePictureIsAndFlippedOnce) {
     view->setDesignResolutionSize(320, 240, EXACT_FIT);
     view->setScissorInPoints(10.7f, 20.2f, 30.5f, 40.9f);
-    EXPECT_EQ(renderer.state.scissor, (PixelRect{21, 480 - 40 - 81, 61, 81}));
+    EXPECT_EQ(renderer.state.scissor, (PixelRect{21, 480 - 40 - 82, 61, 82}));
     EXPECT_FALSE(view->isScissorEnabled());
 
     view->setDesignResolutionSize(160, 240, SHOW_ALL); // the picture is stretched all the same
@@ -73,6 +73,20 @@ TEST_F(ViewTest, AScissorRectangleIsScaledAsThePictureIsAndFlippedOnce) {
     view->setFrameZoomFactor(2);
     view->setScissorInPoints(1, 1, 2, 2);
     EXPECT_EQ(renderer.state.scissor, (PixelRect{8, 64 - 4 - 8, 16, 8}));
+}
+
+TEST_F(ViewTest, ClipsSideBySideLeaveNoPixelOut) {
+    for (float design = 641; design < 1400; design += 97) {
+        view->setDesignResolutionSize(design, design, EXACT_FIT);
+        int end = 0;
+        for (float x = 0; x < design; x += 101) {
+            view->setScissorInPoints(x, 0, std::min(101.f, design - x), design);
+            EXPECT_EQ(renderer.state.scissor.x, end);
+            EXPECT_EQ(renderer.state.scissor.height, 480);
+            end += renderer.state.scissor.width;
+        }
+        EXPECT_EQ(end, 640);
+    }
 }
 
 TEST_F(ViewTest, ClipsNestAndGiveBackWhatWasThere) {
