@@ -417,6 +417,14 @@ TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
     EXPECT_EQ(std::pair(copy->getContentSize().height, copy->getChildrenCount()), std::pair(80.f, size_t(2)));
 }
 
+TEST_F(Labels, LabelRichTakesWhatItsFontLacksFromAnother) {
+    LabelRich *label = LabelRich::create();
+    label->initWithString("武", kSans, 20);
+    EXPECT_GT(label->getContentSize().width, 15);
+    const auto &pixels = recordOf(label->getTexture()).pixels;
+    EXPECT_GT(std::ranges::count(pixels, 255), 20);
+}
+
 TEST_F(Labels, LabelRichShowsNothingEmptyInvalidOrTooLarge) {
     const std::pair<std::string, float> cases[] = {
         {"", 0}, {"#R#e", 0}, {"a\xff", 0}, {"a#p(icon.png)", 3e9}, {std::string(5000, 'W'), 0}};
