@@ -59,10 +59,20 @@ Extent layOutForTexture(std::span<Atom> atoms, int fontLineHeight, const Size &b
     return {widest, y};
 }
 
+// A low letter, like a hyphen, is as easy to hit as its row is high. What is on a letter's own ink comes first, for the
+// rooms of neighbours share an edge.
 const Atom *hitInTexture(std::span<const Atom> atoms, const Vec2 &point) {
-    for (const Atom &atom : atoms)
-        if (isBelowOrAbove(atom, point) && isLevelWith(atom, point)) return &atom;
-    return nullptr;
+    const auto isInk = [&](const Atom &atom) { return isBelowOrAbove(atom, point) && isLevelWith(atom, point); };
+    if (const auto hit = std::ranges::find_if(atoms, isInk); hit != atoms.end()) return &*hit;
+    const auto isInRow = [&](const Atom &atom) {
+        return isBelowOrAbove(atom, point) && point.y <= atom.position.y &&
+               std::ranges::any_of(atoms, [&](const Atom &other) {
+                   return other.kind == AtomKind::Char && other.position.y == atom.position.y &&
+                          point.y >= atom.position.y + other.glyphOffset.y;
+               });
+    };
+    const auto hit = std::ranges::find_if(atoms, isInRow);
+    return hit == atoms.end() ? nullptr : &*hit;
 }
 
 Extent layOutForAtlas(std::span<Atom> atoms, const AtlasLines &lines) {

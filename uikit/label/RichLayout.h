@@ -20,7 +20,7 @@ struct Extent {
 
 // A box without width does not limit the lines. The height is that of the lines alone.
 Extent layOutForTexture(std::span<Atom> atoms, int fontLineHeight, const Size &box);
-// The first character whose room holds the point, or null.
+// The first character whose room holds the point: from the baseline up to the highest ink of its row. Or null.
 const Atom *hitInTexture(std::span<const Atom> atoms, const Vec2 &point);
 
 // --- Label: y counts up, and every atom has its top edge. Text and images of a line end at its bottom

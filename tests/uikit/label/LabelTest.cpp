@@ -417,6 +417,15 @@ TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
     EXPECT_EQ(std::pair(copy->getContentSize().height, copy->getChildrenCount()), std::pair(80.f, size_t(2)));
 }
 
+TEST_F(Labels, LabelRichHearsALinkFromTheBaselineToTheHighestInkOfItsRow) {
+    LabelRich *label = LabelRich::create();
+    label->initWithString("b#E(buy)-o .#e#nb", kSans, 20);
+    const float baseline = label->getContentSize().height - 23;
+    for (float x = 12; x < 49; ++x)
+        for (const auto &[y, name] : {std::pair(-2.f, ""), {0, "buy"}, {7, "buy"}, {14, "buy"}, {17, ""}})
+            EXPECT_EQ(label->getClickEvent({x, baseline + y}), name) << x << ' ' << y;
+}
+
 TEST_F(Labels, LabelRichTakesWhatItsFontLacksFromAnother) {
     LabelRich *label = LabelRich::create();
     label->initWithString("武", kSans, 20);
