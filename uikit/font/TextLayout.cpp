@@ -29,13 +29,20 @@ bool isCjk(char16_t code) {
            std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
 }
 
-// At a blank, and next to a CJK character, but neither behind an opening mark nor before a closing one.
+// At a blank, and next to a CJK character, but neither behind an opening mark nor before a closing one, nor between a
+// number and its unit.
 bool mayBreak(char16_t last, char16_t next) {
-    constexpr std::u16string_view kOpening = u"([{‘“〈《「『【〔〖〘〚〝（［｛｟";
+    constexpr std::u16string_view kUnitsBefore = u"$£¥€№＄￡￥￦", kUnitsBehind = u"%°‰′″℃℉％￠";
+    constexpr std::u16string_view kOpening = u"([{‘“〈《「『【〔〖〘〚〝（［｛｟｢";
     constexpr std::u16string_view kClosing =
-        u"!),.:;?]}’”…‥‧–—、。々〉》」』】〕〗〙〛〞〟ー・！），．：；？］｝～｠｡｣､･ｰ";
+        u"!),.:;?]}’”…‥‧–—、。々〉》」』】〕〗〙〛〞〟゛゜ゝゞヽヾー・！），．：；？］｝～｠｡｣､･ｰﾞﾟ";
+    const auto isDigit = [](char16_t code) { return code >= '0' && code <= '9'; };
+    const auto isOf = [](char16_t code, std::u16string_view marks) { return marks.find(code) != marks.npos; };
+    const auto isUnit = [&](char16_t code) { return isOf(code, kUnitsBefore) || isOf(code, kUnitsBehind); };
     if (isBlank(last)) return true;
-    return (isCjk(last) || isCjk(next)) && kOpening.find(last) == kOpening.npos && kClosing.find(next) == kClosing.npos;
+    if (!isCjk(last) && !isCjk(next)) return false;
+    if ((isDigit(last) && isUnit(next)) || (isUnit(last) && isDigit(next))) return false;
+    return !isOf(last, kOpening) && !isOf(last, kUnitsBefore) && !isOf(next, kClosing) && !isOf(next, kUnitsBehind);
 }
 
 // Sets the pens from `begin` on, until the line is full or has taken its line feed. It takes at least one cell.
