@@ -25,9 +25,12 @@ std::optional<SetText> setText(std::string_view text, const FontDefinition &defi
     set.drawnBy.reserve(codes.size());
     set.cells.reserve(codes.size());
     for (char16_t before = 0; const char16_t code : codes) {
-        FontFreeType *drawnBy = set.drawnBy.emplace_back(code < ' ' && code != '\t' ? nullptr : font.findFontFor(code));
-        set.cells.push_back({code, float(drawnBy ? drawnBy->measureGlyph(code).advance : 0),
-                             float(font.getKerning(std::exchange(before, code), code))});
+        const char16_t shown = getShownCode(code);
+        FontFreeType *drawnBy =
+            set.drawnBy.emplace_back(code < ' ' && code != '\t' ? nullptr : font.findFontFor(shown));
+        set.cells.push_back(
+            {code, float(drawnBy ? drawnBy->measureGlyph(shown).advance : 0), float(font.getKerning(before, shown))});
+        if (code != kSoftHyphen) before = code;
     }
     set.size = layOutText(set.cells, {float(font.getFontMaxHeight()), definition.dimensions, definition.maxLineWidth,
                                       definition.alignment, definition.vertAlignment});
@@ -42,8 +45,10 @@ std::vector<LetterPlace> Device::measureText(std::string_view text, const FontDe
     const auto lineHeight = float(set->font->getFontMaxHeight());
     std::vector<LetterPlace> places;
     for (const TextCell &cell : set->cells) {
-        const Rect area(cell.pen.x, set->size.height - cell.pen.y - lineHeight, cell.advance, lineHeight);
-        places.push_back({area, isBlank(cell.code) || cell.code < ' ' ? std::nullopt : std::optional(area.getMaxX())});
+        const Rect area(cell.pen.x, set->size.height - cell.pen.y - lineHeight, cell.isHidden ? 0 : cell.advance,
+                        lineHeight);
+        const bool hasInk = !isBlank(cell.code) && cell.code >= ' ' && !cell.isHidden;
+        places.push_back({area, hasInk ? std::optional(area.getMaxX()) : std::nullopt});
     }
     return places;
 }
@@ -60,8 +65,8 @@ TextPicture Device::getTextureDataForText(std::string_view text, const FontDefin
     for (size_t i = 0; i < cells.size(); ++i) {
         const TextCell &cell = cells[i];
         if (!(cell.pen.y < float(picture.height))) break;
-        if (!drawnBy[i]) continue;
-        const GlyphBitmap glyph = drawnBy[i]->getGlyphBitmap(cell.code, largestSide);
+        if (!drawnBy[i] || cell.isHidden) continue;
+        const GlyphBitmap glyph = drawnBy[i]->getGlyphBitmap(getShownCode(cell.code), largestSide);
         picture.drawGlyph(glyph, truncateLength(cell.pen.x) + glyph.left,
                           truncateLength(cell.pen.y) + main->getFontAscender() - glyph.top,
                           [](Color4B &pixel, uint8_t coverage) { pixel.a = std::max(pixel.a, coverage); });

@@ -14,6 +14,7 @@ namespace {
 struct Line {
     size_t begin, end;
     float width;
+    bool isHyphenated = false; // its last cell is a soft hyphen that shows
 };
 
 bool isCjk(char16_t code) {
@@ -40,6 +41,7 @@ bool mayBreak(char16_t last, char16_t next) {
     const auto isOf = [](char16_t code, std::u16string_view marks) { return marks.find(code) != marks.npos; };
     const auto isUnit = [&](char16_t code) { return isOf(code, kUnitsBefore) || isOf(code, kUnitsBehind); };
     if (isBlank(last)) return true;
+    if (last == kSoftHyphen) return false; // it has its own rule
     if (!isCjk(last) && !isCjk(next)) return false;
     if ((isDigit(last) && isUnit(next)) || (isUnit(last) && isDigit(next))) return false;
     return !isOf(last, kOpening) && !isOf(last, kUnitsBefore) && !isOf(next, kClosing) && !isOf(next, kUnitsBehind);
@@ -57,7 +59,13 @@ Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
         cell.pen.x = x;
         if (cell.code == '\n') break;
         if (index > begin) cell.pen.x += cell.kerning;
-        x = cell.pen.x + cell.advance;
+        const float end = cell.pen.x + cell.advance;
+        cell.isHidden = cell.code == kSoftHyphen;
+        if (cell.isHidden) {
+            if (hasInk && end <= limit) atLastBreak = {begin, next, end, true};
+            continue;
+        }
+        x = end;
         if (isBlank(cell.code)) continue;
         if (hasInk && mayBreak(cells[index - 1].code, cell.code)) atLastBreak = {begin, index, inkEnd};
         if (hasInk && x > limit) return atLastBreak.end > begin ? atLastBreak : Line{begin, index, inkEnd};
@@ -87,6 +95,7 @@ Size layOutText(std::span<TextCell> cells, const TextBox &box) {
                     box.dimensions.height > 0 ? box.dimensions.height : height};
     float top = getShift(box.vertical, size.height - height);
     for (const Line &line : lines) {
+        if (line.isHyphenated) cells[line.end - 1].isHidden = false;
         const float left = getShift(box.horizontal, size.width - line.width);
         for (TextCell &cell : cells.subspan(line.begin, line.end - line.begin)) cell.pen = {cell.pen.x + left, top};
         top += box.lineHeight;

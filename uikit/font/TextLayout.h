@@ -9,12 +9,17 @@
 
 namespace cocos2d {
 
+// Where a word may be parted. It shows only at the end of a line that it ends, and there as a hyphen.
+constexpr char16_t kSoftHyphen = 0xAD;
+constexpr char16_t getShownCode(char16_t code) { return code == kSoftHyphen ? u'-' : code; }
+
 struct TextCell {
     char16_t code;
-    float advance = 0;
+    float advance = 0; // of what it shows
     float kerning = 0; // between the cell before and this one, when they share a line
     // The result: the pen's x at this cell, and the top of its line; y counts down from the top of the box.
     Vec2 pen;
+    bool isHidden = false; // a soft hyphen within a line
 };
 
 struct TextBox {
@@ -34,9 +39,9 @@ struct LetterPlace {
 // Those that a line may end at: not the no-break spaces U+00A0 and U+2007.
 bool isBlank(char16_t code);
 
-// Lines end at line feeds; when they are full, at blanks and next to CJK characters, and inside a word only when it
-// alone is too wide. The blanks at such an end take no room. Alignment moves by whole units, so that letters stay
-// sharp, and never out at the left or the top. Answers the size of the box. Hot.
+// Lines end at line feeds; when they are full, at blanks, soft hyphens and next to CJK characters, and elsewhere inside
+// a word only when it alone is too wide. The blanks at such an end take no room. Alignment moves by whole units, so
+// that letters stay sharp, and never out at the left or the top. Answers the size of the box. Hot.
 Size layOutText(std::span<TextCell> cells, const TextBox &box);
 
 } // namespace cocos2d

@@ -45,7 +45,9 @@ void Label::borrowLetters(const std::u16string &text) {
 
 Size Label::layOutPlain(const std::u16string &text) {
     const float fontScale = getFontScale();
-    borrowLetters(text);
+    std::u16string shown = text;
+    std::ranges::transform(shown, shown.begin(), getShownCode);
+    borrowLetters(shown);
     return placeLetters(_letters, text, *_fontAtlas, _settings.additionalKerning / fontScale,
                         {getLineHeight() / fontScale, _settings.dimensions / fontScale,
                          _settings.maxLineWidth / fontScale, _settings.hAlignment, _settings.vAlignment});

@@ -30,15 +30,17 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
                   float additionalKerning, const TextBox &box) {
     Font &font = *atlas.getFont();
     std::vector<TextCell> cells(text.size());
-    for (size_t i = 0; i < text.size(); ++i) {
+    for (size_t i = 0, before = 0; i < text.size(); ++i) {
         if (text[i] == '\n') letters[i] = {}; // whatever a font has for it
         cells[i] = {text[i], letters[i].advance};
         if (i > 0 && letters[i].valid)
-            cells[i].kerning =
-                float(font.getKerning(text[i - 1], text[i])) / atlas.getScaleFactor() + additionalKerning;
+            cells[i].kerning = float(font.getKerning(text[before], getShownCode(text[i]))) / atlas.getScaleFactor() +
+                               additionalKerning;
+        if (text[i] != kSoftHyphen) before = i;
     }
     const Size size = layOutText(cells, box);
     for (size_t i = 0; i < text.size(); ++i) {
+        if (cells[i].isHidden) letters[i] = {};
         const Vec2 corner = cells[i].pen + letters[i].offset;
         letters[i].position = {corner.x, size.height - corner.y};
         letters[i].pen = {cells[i].pen.x, size.height - cells[i].pen.y};

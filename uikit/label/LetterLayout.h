@@ -29,7 +29,7 @@ struct LabelLetter {
 // Of a text whose letters the atlas has prepared, with all but their places. They take the room of those before.
 void listLetters(const FontAtlas &atlas, std::u16string_view text, std::vector<LabelLetter> &letters);
 
-// Both answer the size of the label.
+// Both answer the size of the label. The letters of the plain text are those of its shown codes.
 Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, const FontAtlas &atlas,
                   float additionalKerning, const TextBox &box);
 // The letters are those of the markup's characters, and the atoms of pictures have their sizes.

@@ -34,7 +34,7 @@ std::u16string layOut(std::u16string_view text, TextBox box) {
     const Size size = layOutText(cells, box);
     std::vector rows(size_t(size.height / 10), std::u16string(size_t(size.width / 10), '.'));
     for (const TextCell &cell : cells)
-        if (cell.code > ' ') rows.at(size_t(cell.pen.y / 10)).at(size_t(cell.pen.x / 10)) = cell.code;
+        if (cell.code > ' ' && !cell.isHidden) rows.at(size_t(cell.pen.y / 10)).at(size_t(cell.pen.x / 10)) = cell.code;
     std::u16string picture;
     for (const std::u16string &row : rows) picture += row + u'|';
     return picture;
@@ -61,6 +61,9 @@ TEST(TextLayout, BreaksAndAligns) {
         {u"攻撃50％アップ", {.maxLineWidth = 40}, u"攻撃..|50％ア|ップ..|"},
         {u"中中中￥500", {.maxLineWidth = 40}, u"中中中.|￥500|"},
         {u"中中500￥", {.maxLineWidth = 50}, u"中中..|500￥|"},
+        {u"Do\u00adnau\u00addampf", {.maxLineWidth = 70}, u"Donau\u00ad|dampf.|"},
+        {u"Do\u00adnau\u00addampf", {.maxLineWidth = 50}, u"Do\u00ad..|nau\u00ad.|dampf|"},
+        {u"ab\u00adcd\u00ad", {}, u"abcd|"},
         {u"abc d", {.horizontal = RIGHT}, u"abc.d|"},
         {u"abc d", {.dimensions = {30, 0}, .maxLineWidth = 10, .horizontal = CENTER}, u"abc|.d.|"},
         {u"ab cd", {.dimensions = {30, 30}, .horizontal = RIGHT, .vertical = TextVAlignment::BOTTOM}, u"...|.ab|.cd|"},

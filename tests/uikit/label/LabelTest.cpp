@@ -93,6 +93,25 @@ TEST_F(Labels, ATabIsAsWideAsFourBlanks) {
               widthOf(Label::createWithSystemFont("1    2", kSans, 20)));
 }
 
+TEST_F(Labels, ASoftHyphenShowsAtALinesEndAlone) {
+    const std::string text = "Donau\u00addampf\u00adschiff";
+    Label *label = showSans(text), *plain = showSans("Donaudampf-");
+    const float width = plain->getContentSize().width;
+    EXPECT_EQ(label->getContentSize(), showSans("Donaudampfschiff")->getContentSize());
+    EXPECT_FALSE(label->getLetter(5) || label->getLetter(11));
+    label->setDimensions(width, 0);
+    EXPECT_EQ(label->getContentSize().height, 2 * plain->getContentSize().height);
+    EXPECT_FALSE(label->getLetter(5));
+    ASSERT_TRUE(label->getLetter(11));
+    EXPECT_EQ(label->getLetter(11)->getPositionX(), plain->getLetter(10)->getPositionX());
+    EXPECT_LT(label->getLetter(12)->getPositionX(), 10);
+    EXPECT_EQ(Label::createWithSystemFont(text, kSans, 20)->getContentSize(),
+              Label::createWithSystemFont("Donaudampfschiff", kSans, 20)->getContentSize());
+
+    label = showBlocks("ab\u00adab"); // which has neither
+    EXPECT_EQ(label->getContentSize().width, showBlocks("abab")->getContentSize().width);
+}
+
 TEST_F(Labels, LettersOfABlockFileCountFromWithinItsBorder) {
     const uint32_t format = kivo::image::ToGLInternalFormat(kivo::image::PF_DXT1);
     folder.Write("cells.cbk",
