@@ -12,6 +12,19 @@ bool isOf(GLProgramState *state, const char *key) {
     return state && state->getGLProgram() == GLProgramCache::getInstance()->getGLProgram(key);
 }
 
+// A letter with the clear texels round it, as far as its page goes. Without them a dash that is drawn smaller than it
+// was made, and then less than a pixel high, may lie between the middles of two pixels and vanish.
+void addMargin(Rect &source, Rect &area, const Size &page) {
+    const Rect inner = source;
+    const Vec2 texel{area.size.width / inner.size.width, area.size.height / inner.size.height};
+    source = Rect(inner.origin - Vec2{1, 1}, {inner.size.width + 2, inner.size.height + 2})
+                 .intersectionWithRect({Vec2::ZERO, page});
+    area = Rect::fromEdges(area.getMinX() - (inner.getMinX() - source.getMinX()) * texel.x,
+                           area.getMinY() - (source.getMaxY() - inner.getMaxY()) * texel.y,
+                           area.getMaxX() + (source.getMaxX() - inner.getMaxX()) * texel.x,
+                           area.getMaxY() + (inner.getMinY() - source.getMinY()) * texel.y);
+}
+
 } // namespace
 
 // --- Programs
@@ -91,15 +104,17 @@ void Label::updateQuads() {
         const LabelLetter &letter = _letters[size_t(index)];
         if (!letter.texture) continue;
         const Size whole = letter.texture->getContentSizeInPixels();
+        Rect source = letter.source, area(Vec2::ZERO, letter.size);
+        if (_settings.fontKind == FontKind::TrueType) addMargin(source, area, whole);
         V3F_C4B_T2F_Quad quad;
-        quad.setTexCoords(letter.source, whole);
-        quad.setCorners({(letter.position - Vec2{0, letter.size.height}) * scale, letter.size * scale});
+        quad.setTexCoords(source, whole);
+        quad.setCorners({(letter.position - Vec2{0, letter.size.height} + area.origin) * scale, area.size * scale});
         quad.setColor(getLetterColor(letter));
         if (sprite != _letterSprites.end() && sprite->first == index) {
             const Sprite &steering = *sprite++->second;
             if (steering.getParent() != this || !steering.isVisible()) continue;
             const Mat4 placement = steering.getNodeToParentTransform();
-            quad.setCorners({Vec2::ZERO, letter.size * scale});
+            quad.setCorners({area.origin * scale, area.size * scale});
             for (V3F_C4B_T2F *vertex : {&quad.tl, &quad.bl, &quad.tr, &quad.br})
                 vertex->vertices = placement.transformPoint(vertex->vertices);
             quad.setColor(quad.tl.colors.tinted(Color4B(steering.getColor(), steering.getOpacity())));

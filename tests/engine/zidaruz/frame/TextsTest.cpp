@@ -185,6 +185,17 @@ TEST_F(Texts, KeepTheirPlaceAndSizeWithAContentScale) {
     }
 }
 
+TEST_F(Texts, KeepTheirDashesWhereverTheyAreDrawnSmaller) {
+    for (const char *dash : {"—", "_"})
+        for (const float size : {16.f, 20.f})
+            for (int tenth = 0; tenth < 10; ++tenth) {
+                Label *label = Black(Label::createWithTTF(dash, kSans, size));
+                label->setScale(0.8f);
+                label->setPosition(60, 30 + float(tenth) / 10);
+                EXPECT_GT(FindInk(See(label)).size.width, 4) << dash << size << ' ' << tenth;
+            }
+}
+
 TEST_F(Texts, StayWhereTheyAreInRichMode) {
     for (const auto &[name, make] : kRows) {
         const RefPtr plain(dynamic_cast<Label *>(make()));
