@@ -128,11 +128,25 @@ void ClippingNode::visit(IRenderer *renderer, const Mat4 &parentTransform, uint3
 
     applyAlphaThreshold();
     _commands.beginStencil(*renderer, *this, _inverted);
-    // It may be new, or have been visited for somebody else since.
-    once(_inStencil, [&] { _stencil->visit(renderer, _modelViewTransform, flags | FLAGS_TRANSFORM_DIRTY); });
+    visitStencil(*renderer, flags);
     _commands.beginContents(*renderer);
     visitContents(renderer, flags);
     _commands.end(*renderer);
+}
+
+// With another global order than the commands round it, the stencil would be drawn before or after them, and be seen. A
+// group comes in its turn.
+void ClippingNode::visitStencil(IRenderer &renderer, uint32_t flags) {
+    const float order = getGlobalZOrder();
+    const bool isGroup = order != 0 || _stencil->getGlobalZOrder() != 0;
+    if (isGroup) {
+        _stencilGroup.init(order);
+        renderer.addCommand(&_stencilGroup);
+        renderer.pushGroup(_stencilGroup.getRenderQueueID());
+    }
+    // It may be new, or have been visited for somebody else since.
+    once(_inStencil, [&] { _stencil->visit(&renderer, _modelViewTransform, flags | FLAGS_TRANSFORM_DIRTY); });
+    if (isGroup) renderer.popGroup();
 }
 
 void ClippingNode::applyAlphaThreshold() {

@@ -47,6 +47,7 @@ private:
     bool refuses(const Node *stencil) const;
     void startStencil();
     void stopStencil();
+    void visitStencil(IRenderer &renderer, uint32_t flags);
     void applyAlphaThreshold();
     void giveAlphaTest(Node &node);
 
@@ -59,6 +60,7 @@ private:
     RefPtr<GLProgramState> _alphaTest, _alphaTestWithMV;
     float _appliedThreshold = 0;
     StencilCommands _commands;
+    GroupCommand _stencilGroup;
 };
 
 } // namespace cocos2d

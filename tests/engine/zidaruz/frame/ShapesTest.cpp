@@ -130,6 +130,17 @@ TEST_F(Shapes, StencilsNestInvertAndEnd) {
     rig.log.Clear();
 }
 
+TEST_F(Shapes, AStencilIsUnseenWhateverTheGlobalOrders) {
+    ClippingNode *clip = Add(ClippingNode::create(Box({0, 0}, {32, 32})));
+    Node *child = Add(Box({16, 16}, {64, 64}, kGreen), clip);
+    for (const auto &[ofClip, ofStencil] : {std::pair(0.f, 0.f), {1, 0}, {-1, 0}, {0, 1}, {0, -1}, {2, 2}}) {
+        clip->setGlobalZOrder(ofClip);
+        child->setGlobalZOrder(ofClip);
+        clip->getStencil()->setGlobalZOrder(ofStencil);
+        EXPECT_EQ(Cells(), ".... .... .g.. ....") << ofClip << ' ' << ofStencil;
+    }
+}
+
 TEST_F(Shapes, TheNinthStencilDoesNotClip) {
     Node *parent = nullptr;
     for (int i = 0; i < 9; ++i)
