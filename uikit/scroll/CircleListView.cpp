@@ -9,6 +9,11 @@ constexpr int kMostWrapsInAStep = 32;
 
 } // namespace
 
+bool CircleListView::hasRoom(float way, float Vec2::*axis) const {
+    const bool isEndless = getDirection() == Direction::VERTICAL && getLowestPosition().y < 0;
+    return isEndless || ListView::hasRoom(way, axis);
+}
+
 bool CircleListView::scrollChildren(float dx, float dy) {
     if (getDirection() != Direction::VERTICAL) return ListView::scrollChildren(dx, dy);
     const RefPtr self(this);

@@ -15,6 +15,7 @@ public:
     bool scrollChildren(float dx, float dy) override;
 
 protected:
+    bool hasRoom(float way, float Vec2::*axis) const override;
     Node *createCloneInstance() const override { return create(); }
 
 private:

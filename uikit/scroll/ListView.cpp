@@ -122,7 +122,7 @@ void ListView::refreshView() {
 
 // --- Selection
 
-// The scroll view comes first: it lets go, and turns a drag's click into nothing.
+// The scroll view comes first: it lets go, and takes the highlight away where the touch is no click.
 void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
     ScrollView::interceptTouchEvent(type, sender, touch);
     if (type == TouchEventType::MOVED) return;
@@ -131,8 +131,9 @@ void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *t
     const ssize_t index = getIndex(dynamic_cast<Widget *>(item));
     if (index < 0) return;
     _curSelectedIndex = index;
+    if (!sender->isHighlighted()) return;
     if (type == TouchEventType::BEGAN) selectedItemEvent(EventType::ON_SELECTED_ITEM_START);
-    if (type == TouchEventType::ENDED && sender->isHighlighted()) selectedItemEvent(EventType::ON_SELECTED_ITEM_END);
+    if (type == TouchEventType::ENDED) selectedItemEvent(EventType::ON_SELECTED_ITEM_END);
 }
 
 } // namespace cocos2d::ui

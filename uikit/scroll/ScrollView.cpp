@@ -11,6 +11,9 @@ namespace {
 constexpr float kDragThreshold = 5;     // points of the world, up to which a touch on a widget is still its own
 constexpr float kBounceReach = 1 / 3.f; // of the view
 
+// And no click any more.
+bool isDrag(const Touch &touch) { return touch.getLocation().distance(touch.getStartLocation()) > kDragThreshold; }
+
 // What is no number is `high`.
 float limit(float value, float low, float high) { return value < high ? std::min(std::max(value, low), high) : high; }
 
@@ -91,6 +94,10 @@ Vec2 ScrollView::keepToDirection(const Vec2 &offset) const {
     return {scrollsAcross() ? offset.x : 0, scrollsDown() ? offset.y : 0};
 }
 
+Vec2 ScrollView::keepToShare(const Vec2 &offset) const {
+    return _share ? Vec2{offset.x * _share->x, offset.y * _share->y} : offset;
+}
+
 Vec2 ScrollView::getPositionAt(const Percent &percent) {
     doLayout();
     const Vec2 lowest = getLowestPosition(), now = _inner->getPosition();
@@ -163,13 +170,16 @@ void ScrollView::onTouchCancelled(Touch *touch, Event *event) {
     handleReleaseLogic(touch);
 }
 
-// A drag stays one when it comes back to where it began, and when the view has let go of it.
+// A drag stays one when it comes back to where it began, and when the view has let go of it. What stops a glide is one
+// from the start.
 void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
     if (type == TouchEventType::BEGAN && isTouchEnabled()) handlePressLogic(touch);
     if (type == TouchEventType::BEGAN && touch == _dragger) _dragger = nullptr;
-    if (touch == _touch && type == TouchEventType::MOVED &&
-        touch->getLocation().distance(touch->getStartLocation()) > kDragThreshold)
+    if (touch == _touch && _stopsGlide) _dragger = touch;
+    if (touch == _touch && type == TouchEventType::MOVED && (touch == _dragger || isDrag(*touch))) {
+        if (!_share) shareTouch(*touch, sender);
         _dragger = touch;
+    }
     if (touch == _dragger) {
         sender->setHighlighted(false);
         if (type == TouchEventType::MOVED) handleMoveLogic(touch);
@@ -178,10 +188,44 @@ void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch 
     Layout::interceptTouchEvent(type, sender, touch);
 }
 
+// Of views inside each other that scroll along an axis, one alone follows the touch there until it ends.
+void ScrollView::shareTouch(const Touch &touch, Widget *sender) {
+    std::vector<ScrollView *> views; // from the innermost out
+    for (Widget *widget = sender; widget; widget = widget->getWidgetParent())
+        if (auto *view = dynamic_cast<ScrollView *>(widget); view && view->_touch == &touch && view->isDraggable())
+            views.push_back(view);
+    if (views.empty()) return;
+    for (ScrollView *view : views) view->_share = {1, 1};
+    for (float Vec2::*const axis : {&Vec2::x, &Vec2::y}) {
+        const auto getClaim = [&](const ScrollView *view) { return view->getClaim(touch, axis); };
+        const ScrollView *follower = *std::ranges::max_element(views, {}, getClaim);
+        for (ScrollView *view : views)
+            if (view != follower && view->scrollsAlong(axis)) (*view->_share).*axis = 0;
+    }
+}
+
+ScrollView::Claim ScrollView::getClaim(const Touch &touch, float Vec2::*axis) const {
+    if (!scrollsAlong(axis)) return Claim::NONE;
+    if (_stopsGlide) return Claim::WAS_GLIDING;
+    if (hasRoom(getWay(touch).*axis, axis)) return Claim::HAS_ROOM;
+    return _bounceEnabled ? Claim::BOUNCES : Claim::SCROLLS;
+}
+
+bool ScrollView::hasRoom(float way, float Vec2::*axis) const {
+    const float position = _inner->getPosition().*axis;
+    return (way >= 0 && position < -kAtEdge) || (way <= 0 && position > getLowestPosition().*axis + kAtEdge);
+}
+
+Vec2 ScrollView::getWay(const Touch &touch) const {
+    return convertToNodeSpace(touch.getLocation()) - convertToNodeSpace(touch.getStartLocation());
+}
+
 void ScrollView::handlePressLogic(Touch *touch) {
     if (!isRunning() || (_touch && !hasLostItsTouch())) return;
+    _stopsGlide = isFlung();
     stopMoving();
     _touch = touch;
+    _share.reset();
     _followedTo = touch->getLocation();
     _slidTime = _lastFrameInterval = 0;
     _recentMoveOffset = Vec2::ZERO;
@@ -191,7 +235,9 @@ void ScrollView::handlePressLogic(Touch *touch) {
 void ScrollView::handleMoveLogic(Touch *touch) {
     if (touch != _touch || !isDraggable() || std::exchange(_followedTo, touch->getLocation()) == touch->getLocation())
         return;
-    const Vec2 delta = convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation());
+    const Vec2 delta =
+        keepToShare(convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation()));
+    if (delta == Vec2::ZERO) return; // it moves another view
     _recentMoveOffset += delta;
     const Vec2 offset = keepToDirection(delta);
     if (_direction != Direction::NONE) scrollChildren(offset.x, offset.y);
@@ -200,9 +246,12 @@ void ScrollView::handleMoveLogic(Touch *touch) {
 void ScrollView::handleReleaseLogic(Touch *touch) {
     if (touch != _touch) return;
     const RefPtr self(this);
-    _dragged = convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getStartLocation());
+    _dragged = keepToShare(getWay(*touch));
+    // A click leaves a short glide, too, and the next one is to be heard.
+    const bool isThrown = isDrag(*touch) && keepToDirection(_dragged).length() > kDragThreshold;
     _touch = nullptr;
     endRecordSlidAction();
+    _isThrown = isThrown;
     _recentMoveOffset = Vec2::ZERO;
 }
 

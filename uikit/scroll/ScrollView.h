@@ -7,8 +7,8 @@
 namespace cocos2d::ui {
 
 // A window on a larger layout, the inner container, which holds the children. The player drags it, also by a widget in
-// it, whose click that drag then is not; let go, it glides on. It is vertical at first, clips, and shows the top left
-// of its content.
+// it, whose click that drag then is not; let go, it glides on, and a touch that stops the glide is no click either. It
+// is vertical at first, clips, and shows the top left of its content.
 //
 // Drags and all scrolling that takes time go through the scroll step. Any listener may change or destroy the view.
 class ScrollView : public Layout {
@@ -90,13 +90,21 @@ protected:
     Node *createCloneInstance() const override { return create(); }
     void copyProperties(const Node &source) override;
 
+    // Points: a content that is so near an edge has come there.
+    static constexpr float kAtEdge = 3;
+    // Whether its content goes on that way along an axis: to the left or to the bottom of it, when the way is positive.
+    virtual bool hasRoom(float way, float Vec2::*axis) const;
+    // The lowest position of the inner container that leaves no gap; the highest is (0, 0).
+    Vec2 getLowestPosition() const;
+
     void reportScroll(EventType event);
     // Both take a position of the inner container.
     void jumpToDestination(const Vec2 &position);
     void scrollToDestination(const Vec2 &position, float seconds, bool attenuated);
     // Moves the container under a content that stays where it is on the screen.
     void shiftInnerContainer(const Vec2 &offset);
-    // Of the touch that has just let go: its whole way in the view's space, and its average in points a second.
+    // Of the touch that has just let go: its whole way in the view's space, without the axes along which another view
+    // has followed it, and its average in points a second.
     const Vec2 &getDragged() const { return _dragged; }
     Vec2 getReleaseVelocity() const;
 
@@ -119,21 +127,29 @@ private:
         float speed, acceleration;
         double elapsed = 0;
     };
+    // To follow a touch along an axis: the highest gets it, and of equals the innermost.
+    enum class Claim { NONE, SCROLLS, BOUNCES, HAS_ROOM, WAS_GLIDING };
 
     bool scrollsAcross() const { return _direction == Direction::HORIZONTAL || _direction == Direction::BOTH; }
     bool scrollsDown() const { return _direction == Direction::VERTICAL || _direction == Direction::BOTH; }
+    bool scrollsAlong(float Vec2::*axis) const { return axis == &Vec2::x ? scrollsAcross() : scrollsDown(); }
     Vec2 keepToDirection(const Vec2 &offset) const;
-    // The lowest position of the inner container that leaves no gap; the highest is (0, 0).
-    Vec2 getLowestPosition() const;
     Vec2 keepInside(const Vec2 &position) const;
     Vec2 getPositionAt(const Percent &percent);
 
     void handlePressLogic(Touch *touch);
     void handleMoveLogic(Touch *touch);
     void handleReleaseLogic(Touch *touch);
+    void shareTouch(const Touch &touch, Widget *sender);
+    Claim getClaim(const Touch &touch, float Vec2::*axis) const;
+    Vec2 keepToShare(const Vec2 &offset) const;
+    // In the view's space.
+    Vec2 getWay(const Touch &touch) const;
     bool hasLostItsTouch() const;
     bool isDraggable() const { return isTouchEnabled() && isOpen(); }
 
+    // A drag has sent the content off, and it is on its way.
+    bool isFlung() const;
     void stopMoving();
     void stepTravel(float seconds);
     void stepGlide(float seconds);
@@ -152,13 +168,16 @@ private:
     EventCallback _scrollListener;
 
     RefPtr<Touch> _touch;            // that presses it: one at a time
+    bool _stopsGlide = false;        // the touch
     const Touch *_dragger = nullptr; // that has dragged it by a widget; to be compared alone
+    std::optional<Vec2> _share;      // 1 along an axis on which it follows the touch, else 0; nothing before a drag
     Vec2 _followedTo;                // where it was at its last move, in the world
     Vec2 _dragged;
     Vec2 _recentMoveOffset; // the touch's moves, each halved for every frame since
     float _slidTime = 0;    // seconds that it has lasted
     float _lastFrameInterval = 0;
 
+    bool _isThrown = false; // by the last drag, and nobody has sent it elsewhere since
     std::optional<Travel> _travel;
     std::optional<Glide> _glide;
     std::optional<Travel> _bounce;

@@ -35,6 +35,7 @@ void ScrollView::stopMoving() {
 void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool attenuated) {
     stopMoving();
     _travel = {_inner->getPosition(), position, seconds, attenuated};
+    _isThrown = false;
 }
 
 Vec2 ScrollView::getReleaseVelocity() const {
@@ -54,6 +55,10 @@ void ScrollView::endRecordSlidAction() {
     stopMoving();
     _glide = {direction, std::min(speed, kTopSpeed), _accelerationRelease};
     _slidTime = _lastFrameInterval = 0;
+}
+
+bool ScrollView::isFlung() const {
+    return _isThrown && (_glide || _bounce || (_travel && _travel->to != _inner->getPosition()));
 }
 
 // The listener is told last, and may send the content elsewhere.

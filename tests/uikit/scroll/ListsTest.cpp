@@ -92,6 +92,7 @@ TEST_F(ListsTest, AClickWithinAnItemSelectsItBeforeItsOwnCallbackAndADragDoesNot
     button->setTouchEnabled(true);
     button->addTouchEventListener(note("t"));
     addTo(list->getItem(1))->addChild(button);
+    list->setInertiaScrollEnabled(false);
     list->addEventListenerListView(note("s"));
     draw();
     click({40, 25});
@@ -103,6 +104,20 @@ TEST_F(ListsTest, AClickWithinAnItemSelectsItBeforeItsOwnCallbackAndADragDoesNot
     list->addEventListenerListView([](Widget *sender, int) { sender->removeFromParent(); });
     click({40, 40});
     EXPECT_EQ(scene->getChildrenCount(), 0u);
+}
+
+TEST_F(ListsTest, ATouchThatStopsAGlideTouchesNoItem) {
+    auto *list = makeList<ListView>(100, "abcdefghijklmnopqrstuvwxyz");
+    for (Widget *item : list->getItems()) item->setTouchEnabled(true);
+    list->addEventListenerListView(note());
+    draw();
+    drag({40, 10}, {40, 90}, 5);
+    pass(2);
+    takeHeard();
+    click({40, 50});
+    EXPECT_EQ(takeHeard(), "");
+    click({40, 50});
+    EXPECT_EQ(takeHeard(), "01");
 }
 
 // --- Round and round
@@ -121,6 +136,21 @@ TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
             }
             EXPECT_NE(std::string("abcdeabcd").find(spell(list)), std::string::npos);
         }
+}
+
+TEST_F(ListsTest, ACircleWithinAViewHasRoomEverywhere) {
+    ScrollView *outer = show(ScrollView::create(), {100, 200});
+    outer->setInnerContainerSize({100, 400});
+    outer->scrollChildren(0, 100);
+    CircleListView *list = CircleListView::create();
+    list->setContentSize({100, 100});
+    list->setPosition(0, 150);
+    for (const char name : std::string("abcde")) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
+    outer->addChild(list);
+    draw();
+    drag({50, 100}, {50, 80}, 2);
+    EXPECT_EQ(outer->getInnerContainer()->getPositionY(), -100);
+    EXPECT_EQ(spell(list), "eabcd");
 }
 
 TEST_F(ListsTest, AnItemWrapsFromTheTopEdgeButOnlyFromBelowTheBottomEdge) {

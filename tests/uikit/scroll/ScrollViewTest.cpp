@@ -158,6 +158,36 @@ TEST_F(ScrollViewTest, ADragThatBeginsOnAButtonScrollsAndIsNoClickEvenBackAtItsS
     EXPECT_EQ(takeHeard(), "012");
 }
 
+TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
+    Button *button = Button::create();
+    button->setContentSize({300, 2300});
+    button->setAnchorPoint(Vec2::ZERO);
+    button->addTouchEventListener(note());
+    scroll->addChild(button);
+    for (const bool swallows : {true, false}) {
+        button->setSwallowTouches(swallows);
+        drag({50, 50}, {50, 150}, 5);
+        takeHeard();
+        pass(3);
+        const float caught = getScrolled();
+        click({50, 50});
+        pass(3);
+        EXPECT_EQ(takeHeard(), "03");
+        EXPECT_NEAR(getScrolled(), caught, 0.5);
+        for (int count = 0; count < 3; ++count) {
+            drag({50, 50}, {53, 53}, 2); // a hand that slips
+            EXPECT_EQ(takeHeard(), "0112");
+        }
+    }
+    // It is a drag from the first point on.
+    drag({50, 50}, {50, 150}, 5);
+    pass(3);
+    const float caught = getScrolled();
+    press({50, 50});
+    moveTo({50, 52});
+    EXPECT_EQ(getScrolled(), caught + 2);
+}
+
 TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
     scroll->setBounceEnabled(true);
     press({10, 200});
@@ -223,6 +253,55 @@ TEST_F(ScrollViewTest, TheExtensionsViewScrollsItsContainer) {
     auto *copy = static_cast<extension::ScrollView *>(window->clone());
     copy->getContainer()->setContentSize({100, 700});
     EXPECT_EQ(copy->getContentOffset(), (Vec2{0, -600}));
+}
+
+// Two of 100 x 300 and 100 x 100, each on a content that is 200 longer, one in the other.
+struct NestedViews : WidgetFixture {
+    NestedViews() {
+        outer->setInnerContainerSize({100, 500});
+        inner->setContentSize({100, 100});
+        inner->setInnerContainerSize({100, 300});
+        inner->setPosition(0, 400);
+        outer->addChild(inner);
+        row->setContentSize({100, 300});
+        row->setAnchorPoint(Vec2::ZERO);
+        inner->addChild(row);
+        for (ScrollView *each : {outer, inner}) each->setInertiaScrollEnabled(false);
+    }
+    // How far both are from the top.
+    Vec2 getScrolled() const {
+        return {outer->getInnerContainer()->getPositionY() + 200, inner->getInnerContainer()->getPositionY() + 200};
+    }
+    ScrollView *outer = show(ScrollView::create(), {100, 300});
+    ScrollView *inner = ScrollView::create();
+    Widget *row = Widget::create();
+};
+
+TEST_F(NestedViews, OneAloneFollowsATouchToItsEnd) {
+    const struct {
+        Vec2 from;                // scrolled
+        std::vector<float> moves; // upwards, from the touch's beginning
+        Vec2 to;
+    } cases[] = {
+        {{50, 0}, {40}, {50, 40}},         // the inner has room
+        {{50, 190}, {5, 40}, {50, 200}},   // and less than the hand wants
+        {{50, 0}, {40, -40}, {50, 0}},     // it keeps the touch at its end
+        {{50, 0}, {-40}, {10, 0}},         // it has none
+        {{50, 200}, {40}, {90, 200}},      //
+        {{50, 200}, {40, -10}, {40, 200}}, // the outer keeps it, too
+    };
+    for (const bool byRow : {true, false}) {
+        row->setTouchEnabled(byRow);
+        for (const auto &[from, moves, to] : cases) {
+            SCOPED_TRACE(testing::PrintToString(std::tuple(byRow, from, moves)));
+            outer->jumpToPercent({.y = from.x / 2});
+            inner->jumpToPercent({.y = from.y / 2});
+            press({50, 280});
+            for (const float way : moves) moveTo({50, 280 + way});
+            lift({50, 280 + moves.back()});
+            EXPECT_EQ(getScrolled(), to);
+        }
+    }
 }
 
 } // namespace
