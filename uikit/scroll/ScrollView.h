@@ -90,7 +90,7 @@ protected:
     Node *createCloneInstance() const override { return create(); }
     void copyProperties(const Node &source) override;
 
-    // Points: a content that is so near an edge has come there.
+    // Points: a content that is so near an edge counts as being there, for it rests on the last whole pixel before.
     static constexpr float kAtEdge = 3;
     // Whether its content goes on that way along an axis: to the left or to the bottom of it, when the way is positive.
     virtual bool hasRoom(float way, float Vec2::*axis) const;
@@ -150,6 +150,7 @@ private:
 
     // A drag has sent the content off, and it is on its way.
     bool isFlung() const;
+    void restOnPixel();
     void stopMoving();
     void stepTravel(float seconds);
     void stepGlide(float seconds);

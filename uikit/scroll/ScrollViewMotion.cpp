@@ -1,4 +1,6 @@
 #include "uikit/action/Action.h"
+#include "uikit/base/Director.h"
+#include "uikit/base/GLView.h"
 #include "uikit/event/Touch.h"
 #include "uikit/scroll/ScrollView.h"
 
@@ -10,6 +12,20 @@ namespace {
 
 constexpr float kShortestSlide = 0.016f; // seconds: a press that is no longer has no speed
 constexpr float kTopSpeed = 1000;        // points a second
+constexpr float kPixelSlack = 1e-3f;     // of a pixel that a place may lie beside it
+
+// The place next to this one, from `lowest` to 0, that is a whole number of pixels: of `step` each, from `origin` on.
+// The same when there is none.
+float findPixel(float place, float lowest, float origin, float step) {
+    const float pixel = origin + place * step;
+    if (std::abs(pixel - std::round(pixel)) < kPixelSlack) return place;
+    float best = INFINITY;
+    for (const float whole : {std::floor(pixel), std::ceil(pixel)})
+        if (const float rest = (whole - origin) / step;
+            rest >= lowest && rest <= 0 && std::abs(rest - place) < std::abs(best - place))
+            best = rest;
+    return std::isfinite(best) ? best : place;
+}
 
 } // namespace
 
@@ -44,7 +60,9 @@ Vec2 ScrollView::getReleaseVelocity() const {
 
 void ScrollView::endRecordSlidAction() {
     const RefPtr self(this);
-    if (checkNeedBounce() || !_inertiaScrollEnabled || _slidTime <= kShortestSlide) return;
+    if (checkNeedBounce()) return;
+    if (_stopsGlide) restOnPixel();
+    if (!_inertiaScrollEnabled || _slidTime <= kShortestSlide) return;
     const Vec2 way = keepToDirection(_dragged);
     Vec2 direction = way.getNormalized();
     if (way == Vec2::ZERO && _direction != Direction::BOTH) direction = keepToDirection({1, 1});
@@ -59,6 +77,18 @@ void ScrollView::endRecordSlidAction() {
 
 bool ScrollView::isFlung() const {
     return _isThrown && (_glide || _bounce || (_travel && _travel->to != _inner->getPosition()));
+}
+
+// On a whole pixel of the window, for there texts are sharp.
+void ScrollView::restOnPixel() {
+    const GLView *window = Director::getInstance()->getOpenGLView();
+    if (!window) return;
+    const Vec2 lowest = getLowestPosition(), scale = window->getPixelsPerPoint();
+    const Vec2 origin = convertToWorldSpace({0, 0}), step = convertToWorldSpace({1, 1}) - origin;
+    Vec2 place = _inner->getPosition();
+    if (scrollsAcross()) place.x = findPixel(place.x, lowest.x, origin.x * scale.x, step.x * scale.x);
+    if (scrollsDown()) place.y = findPixel(place.y, lowest.y, origin.y * scale.y, step.y * scale.y);
+    _inner->setPosition(place);
 }
 
 // The listener is told last, and may send the content elsewhere.
@@ -95,9 +125,11 @@ void ScrollView::stepGlide(float seconds) {
     const uint32_t motion = _motionCount;
     const auto [direction, speed, acceleration, before] = *_glide;
     const double after = _glide->elapsed += seconds;
-    if (!(speed + acceleration * after > 0)) return endAutoScroll();
     const Vec2 offset = direction * float((speed + acceleration * (before + after) / 2) * seconds);
-    if (!scrollChildren(offset.x, offset.y) && motion == _motionCount) endAutoScroll();
+    const bool goesOn = speed + acceleration * after > 0 && scrollChildren(offset.x, offset.y);
+    if (goesOn || motion != _motionCount) return;
+    if (speed > 0) restOnPixel();
+    endAutoScroll();
 }
 
 void ScrollView::endAutoScroll() {
@@ -107,7 +139,9 @@ void ScrollView::endAutoScroll() {
 
 void ScrollView::stepBounce(float seconds) {
     _inner->setPosition(_bounce->advance(seconds));
-    if (_bounce->isOver()) _bounce.reset();
+    if (!_bounce->isOver()) return;
+    _bounce.reset();
+    restOnPixel();
 }
 
 } // namespace cocos2d::ui

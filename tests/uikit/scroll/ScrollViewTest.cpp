@@ -188,6 +188,30 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
     EXPECT_EQ(getScrolled(), caught + 2);
 }
 
+TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
+    view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
+    scroll->setPosition(10.3f, 20.7f);
+    scroll->setBounceEnabled(true);
+    scroll->addEventListener(note());
+    const auto getPixel = [&] { return inner->convertToWorldSpace({}).y * 0.8f; };
+    for (int way = 40; way < 100; way += 7) {
+        drag({50, 50}, {50, 50 + float(way)}, 5);
+        pass(100);
+        EXPECT_NEAR(getPixel(), std::round(getPixel()), 1e-3f);
+    }
+    for (const float rest : {0.1f, 0.4f, 0.7f, 1.f, 1.3f}) { // points to the end
+        inner->setPosition(0, -rest);
+        takeHeard();
+        click({50, 50});
+        pass(2);
+        EXPECT_EQ(heard, "");
+        EXPECT_LE(inner->getPositionY(), 0);
+    }
+    scroll->scrollToPercent({.y = 33.33f}, 0.1f, true);
+    pass(10);
+    EXPECT_FLOAT_EQ(getScrolled(), 666.6f);
+}
+
 TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
     scroll->setBounceEnabled(true);
     press({10, 200});
