@@ -46,10 +46,13 @@ void PageView::scrollToPage(ssize_t index) {
     if (std::exchange(_curPageIndex, index) != index) reportEvent(_turnListener, int(EventType::TURNING));
 }
 
+// What goes further up or down is for a list on the page, and leaves the pages where they were.
 void PageView::endRecordSlidAction() {
-    const float place = -_inner->getPositionX() / getContentSize().width; // in pages
+    const Vec2 dragged = getDragged();
+    const bool isAside = std::abs(dragged.x) >= std::abs(dragged.y);
+    const float place = ((isAside ? 0 : dragged.x) - _inner->getPositionX()) / getContentSize().width; // in pages
     const float speed = getReleaseVelocity().x;
-    const bool isFlick = std::abs(speed) > kFlickSpeed && std::abs(getDragged().x) > kShortestFlick;
+    const bool isFlick = isAside && std::abs(speed) > kFlickSpeed && std::abs(dragged.x) > kShortestFlick;
     const float page = !isFlick ? std::round(place) : speed < 0 ? std::ceil(place) : std::floor(place);
     scrollToPage(page > 0 ? ssize_t(std::min(page, float(getItems().size()) - 1)) : 0);
 }

@@ -284,5 +284,25 @@ TEST_F(ListsTest, ADragTurnsToTheNearestPageAndAFlickToTheNext) {
     EXPECT_EQ(shown->getContentSize(), (Size{300, 50}));
 }
 
+TEST_F(ListsTest, WhatGoesFurtherUpOrDownThanAsideTurnsNoPage) {
+    PageView *pages = show(PageView::create(), {100, 300});
+    for (int count = 0; count < 3; ++count) {
+        ListView *list = ListView::create();
+        for (int row = 0; row < 30; ++row) list->pushBackCustomItem(makeBlank({80, 50}));
+        pages->addPage(list);
+    }
+    pages->scrollToPage(1);
+    pass(30);
+    draw();
+    for (const Vec2 way : {Vec2{30, 120}, {-30, 120}, {-80, -250}, {70, 80}}) {
+        drag({50, 150}, Vec2{50, 150} + way, 4);
+        pass(60);
+        EXPECT_EQ(pages->getCurPageIndex(), 1);
+        EXPECT_EQ(pages->getInnerContainer()->getPositionX(), -100);
+    }
+    drag({50, 150}, {85, 120}, 4);
+    EXPECT_EQ(pages->getCurPageIndex(), 0);
+}
+
 } // namespace
 } // namespace cocos2d::ui
