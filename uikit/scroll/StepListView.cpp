@@ -34,9 +34,9 @@ void StepListView::onItemRemoved(size_t index) {
 
 // `room` lies between the pointer's line and the list's edge.
 void StepListView::addPad(size_t index, const Widget &neighbour, float room) {
-    const Size size = neighbour.getContentSize();
+    const Size size = neighbour.getFootprint().size;
     Widget *pad = Widget::create();
-    pad->setContentSize({size.width, float(room - size.height * 0.5 - getItemsMargin())});
+    pad->setContentSize({size.width, room - size.height / 2 - getItemsMargin()});
     insertItem(pad, index);
 }
 
@@ -50,13 +50,7 @@ void StepListView::InitialForStep(int firstPointedItemIdx) {
     forceDoLayout();
     if (!isReal(firstPointedItemIdx)) return; // the scrolling's listener has been at the items
 
-    // From the content's bottom up to the item's middle, in whole points: the real items from it on, and one pad.
-    float way = 0;
-    for (int idx = firstPointedItemIdx; idx <= _step.itemCount; ++idx)
-        if (const Widget *item = getItem(_step.firstItemIdx + idx))
-            way = std::trunc(way + item->getContentSize().height + getItemsMargin());
-    way = std::trunc(std::trunc(way - getRealItem(firstPointedItemIdx).getContentSize().height / 2) - getItemsMargin());
-    _inner->setPositionY(_step.pointerPos.y - way);
+    _inner->setPositionY(_inner->getPositionY() + getWayToPointer(firstPointedItemIdx));
     _step.reportedIdx = firstPointedItemIdx;
 }
 

@@ -208,6 +208,19 @@ TEST_F(ListsTest, PadsLetEachItemReachThePointer) {
     EXPECT_EQ(spell(list), "__n__");
 }
 
+TEST_F(ListsTest, ItemsOfAnyScaleAndHeightBeginOnThePointer) {
+    for (int pointed = 0; pointed < 10; ++pointed) {
+        auto *list = makeList<StepListView>(90, "abcdefghij");
+        list->SetPointer({0, 45});
+        for (Widget *item : list->getItems()) {
+            item->setContentSize({80, 40.3f});
+            item->setScaleY(0.8f);
+        }
+        list->InitialForStep(pointed);
+        EXPECT_NEAR(list->getItem(pointed + 1)->convertToWorldSpace({0, 20.15f}).y, 45, 0.01);
+    }
+}
+
 TEST_F(ListsTest, ADragSnapsToTheNearestItemAndTellsOnlyANewOne) {
     StepListView *list = makeStepList(0);
     list->addGenericEventListener(note("g"));
