@@ -60,7 +60,10 @@ void ListView::addChild(Node *child, int localZOrder, int tag) {
         _items.push_back(item);
 }
 
+// From the back, where removing all costs nothing.
 void ListView::onChildLeaving(Node *child) {
+    const auto place = std::ranges::find(_places | std::views::reverse, child, &Place::item);
+    if (place != _places.rend()) _places.erase(place.base() - 1);
     const auto found = std::ranges::find(_items | std::views::reverse, child);
     if (found == _items.rend()) return;
     const auto next = _items.erase(found.base() - 1);
@@ -108,16 +111,45 @@ void ListView::renewLayoutParameter(Widget &item, bool isFirst) const {
 
 void ListView::refreshView() {
     const RefPtr self(this);
+    const float scrolled = getScrolled();
+    const std::optional<Place> landmark = keepsWhatIsSeen() ? findLandmark() : std::nullopt;
+    _places.clear();
     float length = 0;
     for (int index = 0; Widget * item : _items) {
         const Size size = item->getFootprint().size;
-        length += (isHorizontal() ? size.width : size.height) + (index ? _itemsMargin : 0);
+        if (index) length += _itemsMargin;
+        _places.push_back({item, length});
+        length += isHorizontal() ? size.width : size.height;
         renewLayoutParameter(*item, index == 0);
         item->setLocalZOrder(index++);
     }
     _refreshDirty = false; // before the listener hears of the new size, and asks for it
     setInnerContainerSize(isHorizontal() ? Size{length, 0} : Size{0, length});
     _inner->forceDoLayout();
+    if (landmark) keepInPlace(*landmark, scrolled);
+}
+
+float ListView::getScrolled() const {
+    return isHorizontal() ? -_inner->getPositionX() : _inner->getPositionY() - getLowestPosition().y;
+}
+
+// The first that begins in the view, so that one which grows does it downwards, else the last above. At the beginning
+// there is none, for what comes there is to be seen.
+std::optional<ListView::Place> ListView::findLandmark() const {
+    const float begin = getScrolled(), length = isHorizontal() ? getContentSize().width : getContentSize().height;
+    if (!(begin > kAtEdge)) return {};
+    const auto next = std::ranges::lower_bound(_places, begin, {}, &Place::start);
+    if (next != _places.end() && next->start < begin + length) return *next;
+    return next != _places.begin() ? std::optional(next[-1]) : std::nullopt;
+}
+
+void ListView::keepInPlace(const Place &landmark, float scrolled) {
+    const auto now = std::ranges::find(_places, landmark.item, &Place::item);
+    if (now == _places.end()) return;
+    const Vec2 lowest = getLowestPosition();
+    const float end = isHorizontal() ? -lowest.x : -lowest.y;
+    const float way = std::clamp(scrolled + now->start - landmark.start, 0.f, end) - getScrolled();
+    if (std::isfinite(way)) shiftInnerContainer(isHorizontal() ? Vec2{-way, 0} : Vec2{0, way});
 }
 
 // --- Selection

@@ -6,7 +6,8 @@ namespace cocos2d::ui {
 
 // A scroll view whose content is its items, one below the other or side by side. Each widget that is added to it is an
 // item, until it leaves the inner container in whatever way. The list gives the items their z orders and layout
-// parameters, and lays them out once before the next drawing, however many have changed.
+// parameters, and lays them out once before the next drawing, however many have changed. What the player sees then
+// stays where it is, unless that is the beginning.
 //
 // An index that is out of range does nothing.
 class ListView : public ScrollView, private Layout::Observer {
@@ -58,6 +59,8 @@ protected:
     bool insertItem(Widget *item, size_t index);
     bool needsRefresh() const { return _refreshDirty; }
     virtual void onItemRemoved(size_t /*index*/) {}
+    // A list that places its content by itself does not.
+    virtual bool keepsWhatIsSeen() const { return true; }
     // An item is touched, or clicked.
     virtual void selectedItemEvent(EventType event) { reportSelection(event); }
     void reportSelection(EventType event) { reportEvent(_selectionListener, int(event)); }
@@ -68,13 +71,24 @@ protected:
     ssize_t _curSelectedIndex = 0;
 
 private:
+    struct Place {
+        const Widget *item;
+        float start; // from the beginning of the content
+    };
+
     void onChildChanged() override { _refreshDirty = true; }
     void onChildLeaving(Node *child) override;
     bool isHorizontal() const { return getDirection() == Direction::HORIZONTAL; }
     void renewLayoutParameter(Widget &item, bool isFirst) const;
     void refreshView();
+    // From the beginning of the content to that of the view.
+    float getScrolled() const;
+    // The place of the item by which the player sees whether the content moves.
+    std::optional<Place> findLandmark() const;
+    void keepInPlace(const Place &landmark, float scrolled);
 
     std::vector<Widget *> _items; // the inner container holds them
+    std::vector<Place> _places;   // as of the last layout, of those that have not left since
     float _itemsMargin = 0;
     Gravity _gravity = Gravity::CENTER_VERTICAL;
     bool _refreshDirty = false;

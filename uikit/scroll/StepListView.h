@@ -34,6 +34,7 @@ public:
     void insertCustomItem(Widget *item, ssize_t index) override;
 
 protected:
+    bool keepsWhatIsSeen() const override { return false; }
     void onItemRemoved(size_t index) override;
     void selectedItemEvent(EventType) override {}
     Node *createCloneInstance() const override { return create(); }

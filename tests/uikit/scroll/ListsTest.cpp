@@ -120,6 +120,55 @@ TEST_F(ListsTest, ATouchThatStopsAGlideTouchesNoItem) {
     EXPECT_EQ(takeHeard(), "01");
 }
 
+TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
+    auto add = [](ListView *list, ssize_t index) {
+        Widget *item = list->getItem(0)->clone(); // with a layout parameter
+        item->setName("new");
+        list->insertCustomItem(item, index);
+    };
+    const std::function<void(ListView *)> changes[] = {
+        [](ListView *list) { list->removeItem(0); },
+        [&](ListView *list) { add(list, 0); },
+        [&](ListView *list) { add(list, 1), add(list, 2), list->removeItem(0); },
+        [](ListView *list) {
+            list->getItem(1)->setContentSize({90, 70});
+        },
+        [](ListView *list) { list->setItemsMargin(4); },
+        [&](ListView *list) { add(list, 9); },
+        [](ListView *list) { list->removeItem(9), list->removeItem(2); },
+    };
+    for (const bool isHorizontal : {false, true})
+        for (const auto &change : changes) {
+            auto *list = makeList<ListView>(100, "abcdefghij");
+            if (isHorizontal) list->setDirection(ScrollView::Direction::HORIZONTAL);
+            list->forceDoLayout();
+            const float hidden = isHorizontal ? 3 * 80 + 20 : 3 * 50 + 20;
+            list->getInnerContainer()->setPosition(isHorizontal ? Vec2{-hidden, 0} : Vec2{0, hidden - 400});
+            const Vec2 before = findMiddle(list, "e");
+            change(list);
+            draw();
+            EXPECT_THAT(findMiddle(list, "e"), IsNear(before.x, before.y));
+        }
+}
+
+TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefore) {
+    auto *list = makeList<ListView>(100, "abcdefghij");
+    draw();
+    list->insertCustomItem(makeBlank({80, 50}, "x"), 0);
+    draw();
+    EXPECT_EQ(findMiddle(list, "x").y, 75);
+
+    const auto getScrolled = [&] { return list->getInnerContainer()->getBoundingBox().getMaxY() - 100; };
+    list->scrollChildren(0, 130);
+    list->removeAllItems();
+    for (const char name : std::string("klmnopq")) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
+    draw();
+    EXPECT_EQ(getScrolled(), 130);
+    while (list->getItems().size() > 3) list->removeItem(0);
+    draw();
+    EXPECT_EQ(getScrolled(), 0);
+}
+
 // --- Round and round
 
 TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
