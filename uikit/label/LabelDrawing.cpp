@@ -12,13 +12,16 @@ bool isOf(GLProgramState *state, const char *key) {
     return state && state->getGLProgram() == GLProgramCache::getInstance()->getGLProgram(key);
 }
 
-// A letter with the clear texels round it, as far as its page goes. Without them a dash that is drawn smaller than it
-// was made, and then less than a pixel high, may lie between the middles of two pixels and vanish.
+// Half of the clear texels round a letter, as far as its page goes: filtering mixes the other half with the neighbours.
+// Without them a dash that is drawn smaller than it was made, and then less than a pixel high, may lie between the
+// middles of two pixels and vanish.
 void addMargin(Rect &source, Rect &area, const Size &page) {
+    constexpr float kMargin = 0.5f;
     const Rect inner = source;
     const Vec2 texel{area.size.width / inner.size.width, area.size.height / inner.size.height};
-    source = Rect(inner.origin - Vec2{1, 1}, {inner.size.width + 2, inner.size.height + 2})
-                 .intersectionWithRect({Vec2::ZERO, page});
+    source = Rect::fromEdges(std::max(inner.getMinX() - kMargin, 0.f), std::max(inner.getMinY() - kMargin, 0.f),
+                             std::min(inner.getMaxX() + kMargin, page.width),
+                             std::min(inner.getMaxY() + kMargin, page.height));
     area = Rect::fromEdges(area.getMinX() - (inner.getMinX() - source.getMinX()) * texel.x,
                            area.getMinY() - (source.getMaxY() - inner.getMaxY()) * texel.y,
                            area.getMaxX() + (source.getMaxX() - inner.getMaxX()) * texel.x,

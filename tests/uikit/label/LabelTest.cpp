@@ -112,26 +112,6 @@ TEST_F(Labels, ASoftHyphenShowsAtALinesEndAlone) {
     EXPECT_EQ(label->getContentSize().width, showBlocks("abab")->getContentSize().width);
 }
 
-// A dash is a pixel high.
-TEST_F(Labels, ALetterThatIsDrawnSmallerCoversThePixelsOfItsInk) {
-    Label *label = showSans("—a", 12);
-    const auto quads = listDrawn([&](V3F_C4B_T2F tl, V3F_C4B_T2F br) {
-        const auto page = float(label->getFontAtlas()->getTexture(0)->getPixelsWide());
-        return std::pair(Rect::fromEdges(tl.vertices.x, br.vertices.y, br.vertices.x, tl.vertices.y),
-                         Rect::fromEdges(tl.texCoords.u * page, tl.texCoords.v * page, br.texCoords.u * page,
-                                         br.texCoords.v * page));
-    });
-    for (size_t i = 0; const auto &[area, source] : quads) {
-        const Rect letter = label->getLetter(int(i++))->getBoundingBox();
-        EXPECT_EQ(area.size, source.size);
-        EXPECT_GE(source.getMinX(), 0);
-        EXPECT_GE(source.getMinY(), 0);
-        EXPECT_EQ(area.getMinY(), letter.getMinY() - 1);
-        EXPECT_EQ(area.getMaxX(), letter.getMaxX() + 1);
-    }
-    EXPECT_EQ(quads.size(), 2u);
-}
-
 TEST_F(Labels, LettersOfABlockFileCountFromWithinItsBorder) {
     const uint32_t format = kivo::image::ToGLInternalFormat(kivo::image::PF_DXT1);
     folder.Write("cells.cbk",

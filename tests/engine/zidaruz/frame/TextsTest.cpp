@@ -196,6 +196,23 @@ TEST_F(Texts, KeepTheirDashesWhereverTheyAreDrawnSmaller) {
             }
 }
 
+TEST_F(Texts, ShowNothingOfTheLettersBesideTheirsOnThePage) {
+    const auto seeAll = [&] {
+        Node *lines = Node::create();
+        for (int tenth = 0; tenth < 10; ++tenth) {
+            Label *label = Black(Label::createWithTTF("I", kSans, 20));
+            label->setScale(0.8f);
+            label->setPosition(10.1f * float(tenth + 1), 30);
+            lines->addChild(label);
+        }
+        return See(lines);
+    };
+    const Picture alone = seeAll();
+    const RefPtr neighbour(Label::createWithTTF("H", kSans, 20));
+    See(neighbour);
+    EXPECT_EQ(Compare(seeAll(), alone), 0);
+}
+
 TEST_F(Texts, StayWhereTheyAreInRichMode) {
     for (const auto &[name, make] : kRows) {
         const RefPtr plain(dynamic_cast<Label *>(make()));
