@@ -10,8 +10,12 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <future>
+#include <memory>
 #include <poll.h>
 #include <thread>
+#include <unistd.h>
+#include <utility>
 
 namespace platform {
 
@@ -20,9 +24,22 @@ namespace {
 std::atomic<void (*)()> s_tell = nullptr;
 std::atomic<bool> s_isLost = false;
 
-// The library's own handlers, of the process and of the connection, both end the program.
+std::atomic<bool> s_isVideoStarting = false;
+// What a thread waits for that has asked this one for a connection.
+thread_local std::promise<Display *> *t_opening = nullptr;
+
+// The library ends the program with a connection that breaks: once this has returned, and unless the connection has a
+// handler of its own. It cannot have one while it is being opened.
+int OnBreak(Display *) {
+    if (t_opening) {
+        t_opening->set_value(nullptr);
+        for (;;) pause();
+    }
+    if (s_isVideoStarting) EndProcess(0); // SDL's connection, and nothing has begun yet
+    return 0;
+}
+
 void OutliveLoss(Display *display) {
-    XSetIOErrorHandler([](Display *) { return 0; });
     XSetIOErrorExitHandler(
         display, [](Display *, void *) {}, nullptr);
 }
@@ -51,9 +68,20 @@ void EndWithDisplay() {
 void OnDisplayLoss(void (*tell)()) { s_tell = tell; }
 
 Display *detail::OpenConnection() {
-    Display *display = XOpenDisplay(nullptr);
-    if (display) OutliveLoss(display);
-    return display;
+    XSetIOErrorHandler(OnBreak);
+    const auto opening = std::make_shared<std::promise<Display *>>();
+    const bool isStarted = StartAlone([opening] {
+        t_opening = opening.get();
+        Display *display = XOpenDisplay(nullptr);
+        if (display) OutliveLoss(display);
+        std::exchange(t_opening, nullptr)->set_value(display);
+    });
+    return isStarted ? opening->get_future().get() : nullptr;
+}
+
+void detail::StartWithDisplay() {
+    XSetIOErrorHandler(OnBreak);
+    s_isVideoStarting = true;
 }
 
 bool detail::IsConnected(Display *display) { return !IsClosed(display, 0); }
@@ -62,6 +90,7 @@ bool detail::IsDisplayLost() { return s_isLost; }
 
 void detail::WatchConnection(Display *display) {
     OutliveLoss(display);
+    s_isVideoStarting = false;
     static const bool isWatched = StartAlone([display] {
         if (IsClosed(display, -1)) EndWithDisplay();
     });

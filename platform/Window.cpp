@@ -127,6 +127,7 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // leaves the desktop's effects on
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that activates a window counts in it
+    if (WantsScreen()) detail::StartWithDisplay();
     for (const char *driver : {"x11", "offscreen"}) {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);

@@ -46,6 +46,8 @@ Point ReadPosition(const WindowRecord &record);
 // A connection of its own to the X server; null when there is none. The library ends the program with any connection
 // that breaks. This one then only fails.
 _XDisplay *OpenConnection();
+// Before SDL opens its own: until that is watched, the program just ends with it.
+void StartWithDisplay();
 // Any thread. A driver may wait for ever for an answer on one that is closed.
 bool IsConnected(_XDisplay *display);
 // Ends the program with this connection, which lasts as long as the program (see DisplayLoss.h).
