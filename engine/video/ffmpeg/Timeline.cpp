@@ -7,7 +7,9 @@ namespace {
 constexpr size_t kPictureCount = 2;
 // Seconds.
 constexpr double kEarliest = 0.005; // a picture is due so long before its time
-constexpr double kLargestDrift = 0.1, kDriftStep = 0.05;
+// An ear notices sound that is 45 ms early or 65 ms late. Small steps make no picture jump.
+constexpr double kLargestDrift = 0.03, kDriftStep = 0.02;
+constexpr double kFarDrift = 0.1, kFarStep = 0.05;
 constexpr double kLongestNap = 0.05; // the sound moves the timeline meanwhile
 
 } // namespace
@@ -38,7 +40,8 @@ void Timeline::Follow(double soundTime) {
     std::lock_guard lock(mutex_);
     if (!origin_ || pauseStart_) return;
     const double drift = soundTime - Now();
-    if (std::abs(drift) > kLargestDrift) *origin_ -= std::copysign(kDriftStep, drift);
+    const double step = std::abs(drift) > kFarDrift ? kFarStep : std::abs(drift) > kLargestDrift ? kDriftStep : 0;
+    *origin_ -= std::copysign(step, drift);
 }
 
 void Timeline::FallBack(double seconds) {

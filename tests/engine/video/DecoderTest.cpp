@@ -349,6 +349,29 @@ TEST_F(DecoderTest, PicturesFollowADeviceThatRunsAtAnotherSpeed) {
     }
 }
 
+// Sound that is 45 ms early or 65 ms late is noticed.
+TEST_F(DecoderTest, PicturesComeWithTheirSound) {
+    const std::string clip =
+        MakeClip("a.mkv", CountingPictures(32) + Sound("0.25", 1.3) + "-c:a flac -frame_size 1024");
+    for (const bool isSoundLate : {false, true}) {
+        Start(clip);
+        ASSERT_TRUE(Watch(1));
+        output->heard.clear();
+        if (isSoundLate) now += 0.09;
+        for (int i = 0; i < 9 && !isSoundLate; ++i) ASSERT_TRUE(Eventually([&] { return output->Play(0.01); }));
+        ASSERT_TRUE(Eventually([&] {
+            const size_t count = shown.size();
+            if (Refresh() && output->Play(0.01)) now += 0.01;
+            const double early = double(output->heard.size()) / 96000 - position;
+            if (shown.size() > count && position > 0.6) {
+                EXPECT_LT(early, 0.045) << position;
+                EXPECT_GT(early, -0.065) << position;
+            }
+            return position > 1.1;
+        }));
+    }
+}
+
 TEST_F(DecoderTest, SoundKeepsItsLengthChannelsAndLevel) {
     for (const char *name : {"a.wav", "a.aac"}) {
         SCOPED_TRACE(name);
