@@ -4,6 +4,8 @@
 
 namespace kivo::media {
 
+static constexpr double kLongestLead = 10; // seconds. Beyond it the time stamps are damaged, or begin anew
+
 AudioPlayback::~AudioPlayback() {
     thread_ = {};
     output_.Close();
@@ -31,9 +33,11 @@ bool AudioPlayback::OpenCodec(const Track &track) {
     return false;
 }
 
-void AudioPlayback::Start(double time) {
+void AudioPlayback::Start(double time, bool isMidway) {
     audioClock_ = time;
     hasClock_ = false;
+    isExact_ = isMidway && isAlone_;
+    leadBytes_ = 0;
     resampler_.emplace();
     thread_.Start([this](std::stop_token stop) { Run(stop); });
 }
@@ -81,16 +85,27 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
     while (!stop.stop_requested() && avcodec_receive_frame(codec_.get(), decoded_.get()) == 0) {
         if (decoded_->nb_samples <= 0) continue;
         const int64_t timestamp = decoded_->best_effort_timestamp;
-        if (!std::exchange(hasClock_, true) && timestamp != AV_NOPTS_VALUE) audioClock_ = track_->ToSeconds(timestamp);
+        if (!std::exchange(hasClock_, true) && timestamp != AV_NOPTS_VALUE) Begin(track_->ToSeconds(timestamp));
         timeline_.Follow(audioClock_);
         Write(resampler_->Convert(*decoded_), stop);
     }
 }
 
+// The first packet has told its time. In an Ogg file it may lie a second too early: one finds pages there, not packets.
+void AudioPlayback::Begin(double told) {
+    const double lead = audioClock_ - told;
+    if (isExact_ && lead > 0 && lead < kLongestLead)
+        leadBytes_ = size_t(std::lround(lead * Resampler::kRate)) * Resampler::kFrameBytes;
+    else
+        audioClock_ = told;
+}
+
 void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token stop) {
+    const size_t lead = std::min(samples.size(), leadBytes_);
+    leadBytes_ -= lead;
+    samples = samples.subspan(lead);
     if (samples.empty() || stop.stop_requested()) return;
-    const double seconds =
-        double(samples.size()) / (Resampler::kRate * Resampler::kChannels * Resampler::kBytesPerSample);
+    const double seconds = double(samples.size()) / (Resampler::kRate * Resampler::kFrameBytes);
     if (skip_ >= seconds) {
         skip_ -= seconds;
         audioClock_ += seconds;

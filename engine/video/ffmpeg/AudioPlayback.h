@@ -12,14 +12,16 @@ namespace kivo::media {
 // The audio thread: it decodes packets into the output, whose room paces it, and draws the timeline after the sound.
 class AudioPlayback final : private IAudioPlayerCallback {
 public:
-    AudioPlayback(const std::vector<Track> &tracks, IAudioPlayer &output, Timeline &timeline)
-        : tracks_(tracks), output_(output), timeline_(timeline) {}
+    // isAlone: there are no pictures, which would need a key frame.
+    AudioPlayback(const std::vector<Track> &tracks, IAudioPlayer &output, Timeline &timeline, bool isAlone)
+        : tracks_(tracks), output_(output), timeline_(timeline), isAlone_(isAlone) {}
     ~AudioPlayback();
 
     // These three are one thread's. The first track's decoder, and the output.
     bool Open(bool needsDevice);
-    // `time`: seconds, for a first packet that does not tell its own.
-    void Start(double time);
+    // `time`: seconds. In mid-sound it begins right there if it is alone; else with the first packet, and
+    // the time is for one that does not tell its own.
+    void Start(double time, bool isMidway);
     // Forgets all packets and samples.
     void Stop();
 
@@ -35,11 +37,13 @@ private:
     bool OpenCodec(const Track &track);
     void Run(std::stop_token stop);
     void Decode(const AVPacket *packet, std::stop_token stop);
+    void Begin(double told);
     void Write(std::span<const std::byte> samples, std::stop_token stop);
 
     const std::vector<Track> &tracks_;
     IAudioPlayer &output_;
     Timeline &timeline_;
+    const bool isAlone_;
     PacketQueue packets_{100};
     std::atomic<double> audioClock_ = 0;
     std::atomic<double> skip_ = 0; // seconds that are still to be left out
@@ -54,7 +58,8 @@ private:
     Codec codec_; // null for a track that has none
     Frame decoded_{av_frame_alloc()};
     std::optional<Resampler> resampler_;
-    bool hasClock_ = false;
+    bool hasClock_ = false, isExact_ = false;
+    size_t leadBytes_ = 0; // what comes before the time that was asked for, and is left out
 
     platform::Worker thread_;
 };

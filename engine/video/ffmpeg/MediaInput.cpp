@@ -173,7 +173,7 @@ int MediaInput::Read(AVPacket &packet) {
 }
 
 bool MediaInput::SeekTo(int64_t target) {
-    const bool isRewind = target <= std::max<int64_t>(start_, 1);
+    const bool isRewind = IsBeginning(target);
     // Broadcast formats have no index, and seek to any packet: all up to the next key frame would be lost.
     const bool needsSearch = video_ && av_match_name(format_->iformat->name, "mpegts,mpeg");
     bool isDone =

@@ -25,6 +25,7 @@ public:
     const std::vector<Track> &GetAudioTracks() const { return audio_; }
     const Track &GetReference() const { return video_ ? *video_ : audio_.front(); }
     int64_t GetStart() const { return start_; }
+    bool IsBeginning(int64_t target) const { return target <= std::max<int64_t>(start_, 1); }
     int64_t GetDuration() const { return duration_; } // 0 when unknown
     // Whether time stamps may begin anew in the middle, as in a broadcast.
     bool HasBreaks() const { return hasBreaks_; }

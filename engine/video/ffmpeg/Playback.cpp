@@ -17,7 +17,7 @@ constexpr auto kRetryPause = 10ms;
 Playback::Playback(std::unique_ptr<MediaInput> input, IAudioPlayer &output, std::function<double()> clock)
     : input_(std::move(input)), timeline_(std::move(clock)), audioTrack_(input_->GetAudioTracks().empty() ? -1 : 0) {
     if (input_->GetVideo()) video_.emplace(*input_, timeline_);
-    if (audioTrack_ >= 0) audio_.emplace(input_->GetAudioTracks(), output, timeline_);
+    if (audioTrack_ >= 0) audio_.emplace(input_->GetAudioTracks(), output, timeline_, !video_);
 }
 
 Playback::~Playback() { input_->Abort(); }
@@ -83,7 +83,7 @@ bool Playback::CarryOut(const Seek &seek) {
 
 void Playback::StartDecoding(int64_t position) {
     const double time = input_->GetReference().ToSeconds(position);
-    if (audio_) audio_->Start(time);
+    if (audio_) audio_->Start(time, !input_->IsBeginning(position));
     if (video_) video_->Start(format_, time);
 }
 

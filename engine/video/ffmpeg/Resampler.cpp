@@ -6,7 +6,6 @@ namespace kivo::media {
 
 namespace {
 
-constexpr size_t kFrameBytes = Resampler::kChannels * Resampler::kBytesPerSample;
 // Beyond these a damaged header asks for gigabytes of samples or of filter.
 constexpr int kLowestRate = 1000, kHighestRate = 3'072'000;
 

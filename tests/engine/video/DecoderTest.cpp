@@ -388,6 +388,28 @@ TEST_F(DecoderTest, SoundKeepsItsLengthChannelsAndLevel) {
     }
 }
 
+TEST_F(DecoderTest, ASongGoesOnAtTheVeryTimeThatIsAskedFor) {
+    for (const char *name : {"a.ogg", "a.mp3", "a.flac", "a.wav"}) {
+        Start(MakeClip(name, Sound("0.5*sin(2000*t)*gt(t\\,4)", 6, 44100)));
+        for (const double time : {3.957, 3.5, 2.9}) {
+            SCOPED_TRACE(std::string(name) + " " + std::to_string(time));
+            decoder->TogglePause();
+            decoder->SeekToFraction(time / duration);
+            position = -1;
+            ASSERT_TRUE(Eventually([&] { return Refresh(), position >= 0; }));
+            EXPECT_NEAR(position, time, 0.001) << "also while it is paused";
+            decoder->TogglePause();
+            output->heard.clear();
+            ASSERT_TRUE(Eventually([&] { return output->Play(0.01), output->heard.size() >= 96000 * 1.3; }));
+            const auto tone = std::ranges::find_if(output->heard, [](int16_t sample) { return sample > 4000; });
+            const double heardAt = 4 - double(tone - output->heard.begin()) / 96000;
+            EXPECT_NEAR(heardAt, time, name[2] == 'm' ? 0.013 : 0.001) << "half a packet of MP3 has no number";
+            Refresh();
+            EXPECT_NEAR(position, time + double(output->heard.size()) / 96000, 0.001);
+        }
+    }
+}
+
 TEST_F(DecoderTest, SoundTakesItsTimeWithoutADevice) {
     output->isDead = true;
     EXPECT_FALSE(decoder->Open(MakeClip("a.wav", Sound("0", 0.2))));
