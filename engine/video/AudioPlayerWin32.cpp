@@ -15,6 +15,7 @@ public:
     bool Open(int bytesPerSample, int samplesPerSecond, int channels) override;
     void Close() override { stream_.Close(); }
     void Reset() override { stream_.Reset(); }
+    void FadeIn() override { stream_.FadeIn(); }
 
     void SetVolume(double volume) override { stream_.SetLevel(uint16_t(volume * PcmStream::kFullLevel)); }
     double GetVolume() const override { return double(stream_.GetLevel()) / PcmStream::kFullLevel; }

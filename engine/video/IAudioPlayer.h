@@ -25,7 +25,8 @@ public:
     virtual void SetCallback(IAudioPlayerCallback *callback) = 0;
     virtual bool Open(int bytesPerSample, int samplesPerSecond, int channels) = 0;
     virtual void Close() = 0; // no callback comes after it
-    virtual void Reset() = 0; // what waits counts as played
+    virtual void Reset() = 0; // what waits counts as played; then comes a new beginning
+    virtual void FadeIn() {}  // instead, it goes on in mid-sound
 
     // Any thread, at any time.
     virtual void SetVolume(double volume) = 0; // 0 to 1; outlasts Close

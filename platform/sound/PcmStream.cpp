@@ -21,6 +21,7 @@ struct OpenStreams {
 
     std::mutex listMutex; // held while they are mixed
     std::vector<PcmStream *> list;
+    std::vector<float> fading; // the next samples of what was cut off
 };
 
 // Never destroyed: an audio thread may run during exit.
@@ -64,6 +65,7 @@ bool PcmStream::Open(Format format, std::function<void()> onBufferDone) {
     writtenBytes_ = playedSamples_ = 0;
     isPaused_ = false;
     std::lock_guard listLock(streams.listMutex);
+    heardGain_.reset();
     streams.list.push_back(this);
     return isOpen_ = true;
 }
@@ -73,6 +75,7 @@ void PcmStream::Close() {
     OpenStreams &streams = Streams();
     std::lock_guard deviceLock(streams.deviceMutex);
     std::unique_lock listLock(streams.listMutex);
+    FadeAway();
     std::erase(streams.list, this);
     const bool wasLast = streams.list.empty();
     listLock.unlock();
@@ -104,6 +107,7 @@ void PcmStream::Drain(std::stop_token stop) {
 void PcmStream::Reset() {
     if (!isOpen_) return;
     std::lock_guard listLock(Streams().listMutex); // no report of the old sound comes after this call
+    FadeAway();
     std::unique_lock lock(mutex_);
     size_t dropped = writtenBytes_ / kBufferBytes - playedSamples_ / kBufferSamples;
     writtenBytes_ = playedSamples_ = 0;
@@ -111,32 +115,64 @@ void PcmStream::Reset() {
     while (dropped--) onBufferDone_();
 }
 
+void PcmStream::FadeIn() {
+    std::lock_guard listLock(Streams().listMutex);
+    heardGain_ = 0;
+}
+
+// With the list's lock. The stream itself may go at once.
+void PcmStream::FadeAway() {
+    const float gain = std::exchange(heardGain_, std::nullopt).value_or(0);
+    OpenStreams &streams = Streams();
+    if (gain == 0 || !streams.hasMixer) return; // the streams' own device closes with the last one
+    streams.fading.resize(Mixer::kBlockFrames * Mixer::kChannels);
+    std::lock_guard lock(mutex_);
+    Add(streams.fading, gain, 0);
+}
+
 void PcmStream::SetMixer(std::function<void()> startOutput) {
     OpenStreams &streams = Streams();
     std::lock_guard lock(streams.deviceMutex);
     streams.startMixer = std::move(startOutput);
+    std::unique_lock listLock(streams.listMutex);
+    streams.fading.clear();
+    listLock.unlock();
     if (streams.startMixer && !streams.list.empty()) streams.startMixer();
     streams.hasMixer = bool(streams.startMixer);
 }
 
 void PcmStream::MixAll(std::span<float> mixed) {
-    std::lock_guard lock(Streams().listMutex);
-    for (PcmStream *stream : Streams().list) stream->Mix(mixed);
+    OpenStreams &streams = Streams();
+    std::lock_guard lock(streams.listMutex);
+    for (PcmStream *stream : streams.list) stream->Mix(mixed);
+    const size_t count = std::min(mixed.size(), streams.fading.size());
+    for (size_t i = 0; i < count; ++i) mixed[i] += streams.fading[i];
+    streams.fading.erase(streams.fading.begin(), streams.fading.begin() + ptrdiff_t(count));
 }
 
 void PcmStream::Mix(std::span<float> mixed) {
-    if (isPaused_) return;
-    const float gain = float(level_) / kFullLevel / 32768;
+    const bool isPaused = isPaused_;
+    const float gain = isPaused ? 0 : float(level_) / kFullLevel / 32768;
+    const float before = heardGain_.value_or(gain);
+    if (isPaused && before == 0) return;
     std::unique_lock lock(mutex_);
-    const size_t first = playedSamples_;
-    const size_t count = std::min(mixed.size(), writtenBytes_ / kBufferBytes * kBufferSamples - first);
-    for (size_t i = 0; i < count; ++i) mixed[i] += gain * ring_[(first + i) % ring_.size()];
+    const size_t first = playedSamples_, count = Add(mixed, before, gain);
     playedSamples_ += count;
     lock.unlock();
+    if (count > 0) heardGain_ = gain;
     for (size_t done = (first + count) / kBufferSamples - first / kBufferSamples; done > 0; --done) {
         onBufferDone_();
         bufferDone_.notify_all();
     }
+}
+
+// The next samples, as far as there are any, with a gain that glides. Under both locks.
+size_t PcmStream::Add(std::span<float> mixed, float from, float to) {
+    const size_t first = playedSamples_;
+    const size_t count = std::min(mixed.size(), writtenBytes_ / kBufferBytes * kBufferSamples - first);
+    const float step = (to - from) / float(mixed.size());
+    for (size_t i = 0; i < count; ++i) mixed[i] += (from + step * float(i + 1)) * ring_[(first + i) % ring_.size()];
+    return count;
 }
 
 } // namespace platform::sound

@@ -7,12 +7,15 @@
 #include <condition_variable>
 #include <functional>
 #include <mutex>
+#include <optional>
 
 namespace platform::sound {
 
 // Samples that somebody pushes, such as a film's. They are added to the mixer's result as they are, times the level:
 // they take no channel, and know of no group, reverb or suspension. In a program without a mixer the streams share a
 // device of their own. One thread at a time opens, writes, resets and closes; the rest is for any.
+//
+// Its beginning is heard in full. From then on every change of level, and what is cut off, glides for a block.
 class PcmStream {
 public:
     static constexpr size_t kBufferBytes = 4096, kBufferCount = 4; // 85 ms
@@ -28,8 +31,10 @@ public:
     bool Write(std::span<const std::byte> bytes, std::stop_token stop);
     // Fills the last buffer with silence, and waits until all have been played.
     void Drain(std::stop_token stop);
-    // Drops what waits; each full buffer counts as done.
+    // Drops what waits; each full buffer counts as done. What is written then is a new beginning.
     void Reset();
+    // Instead, it goes on in mid-sound.
+    void FadeIn();
 
     void SetPaused(bool isPaused) { isPaused_ = isPaused; }
     void SetLevel(uint16_t level) { level_ = level; }
@@ -44,11 +49,14 @@ private:
     static constexpr size_t kBufferSamples = kBufferBytes / sizeof(int16_t);
 
     void Mix(std::span<float> mixed);
+    size_t Add(std::span<float> mixed, float from, float to);
+    void FadeAway();
 
     std::function<void()> onBufferDone_;
     bool isOpen_ = false;
     std::atomic<bool> isPaused_ = false;
     std::atomic<uint16_t> level_ = kFullLevel;
+    std::optional<float> heardGain_; // of the newest sample that was mixed; under the list's lock
 
     std::mutex mutex_;
     std::condition_variable_any bufferDone_;

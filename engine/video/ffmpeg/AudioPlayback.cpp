@@ -38,6 +38,7 @@ void AudioPlayback::Start(double time, bool isMidway) {
     hasClock_ = false;
     isExact_ = isMidway && isAlone_;
     leadBytes_ = 0;
+    if (isMidway) output_.FadeIn();
     resampler_.emplace();
     thread_.Start([this](std::stop_token stop) { Run(stop); });
 }

@@ -19,7 +19,7 @@ public:
 
     // These three are one thread's. The first track's decoder, and the output.
     bool Open(bool needsDevice);
-    // `time`: seconds. In mid-sound it begins right there if it is alone; else with the first packet, and
+    // `time`: seconds. In mid-sound it fades in, and begins right there if it is alone; else with the first packet, and
     // the time is for one that does not tell its own.
     void Start(double time, bool isMidway);
     // Forgets all packets and samples.

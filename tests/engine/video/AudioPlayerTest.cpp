@@ -48,7 +48,6 @@ TEST_F(AudioPlayerTest, PlaysFullBuffersAtTheirLevelTimesTheVolume) {
     output->SetVolume(0.5);
     OpenInMixer();
     EXPECT_EQ(output->GetVolume(), 32767 / 65535.0);
-    mixer.SetSuspended(true); // the game's own sounds alone stand still
     ASSERT_TRUE(Write(10000));
     const auto heard = Hear(12000);
     EXPECT_EQ(std::ranges::count(heard, 500), 2048);
@@ -79,7 +78,37 @@ TEST_F(AudioPlayerTest, AWriterWaitsForRoomOrForItsStop) {
     writer.get();
     output->Reset();
     EXPECT_EQ(buffersDone, 5);
+    Hear(2048); // it fades
     EXPECT_EQ(Hear(4096)[0], 0);
+}
+
+// 1000 on the left, all the time: whatever is cut off makes a jump.
+TEST_F(AudioPlayerTest, NothingThatIsDoneToAFilmClicks) {
+    OpenInMixer();
+    ASSERT_TRUE(Write(4 * 4096));
+    EXPECT_EQ(Hear(2048)[0], 1000) << "the beginning is heard in full";
+    int refilled = 0;
+    struct Act {
+        const char *name;
+        std::function<void()> run;
+        int level; // afterwards
+    };
+    int last = 1000;
+    for (const auto &[name, run, level] : {Act{"pause", [&] { output->Pause(); }, 0},
+                                           {"go on", [&] { output->Resume(); }, 1000},
+                                           {"turn down", [&] { output->SetVolume(0); }, 0},
+                                           {"turn up", [&] { output->SetVolume(1); }, 1000},
+                                           {"seek", [&] { output->Reset(), output->FadeIn(); }, 1000},
+                                           {"close", [&] { output->Close(); }, 0}}) {
+        run();
+        for (; refilled < buffersDone; ++refilled) Write(4096);
+        const auto heard = Hear(2 * 2048);
+        for (size_t i = 0; i < heard.size(); i += 2) {
+            ASSERT_NEAR(heard[i], last, 5) << name << ", frame " << i / 2;
+            last = heard[i];
+        }
+        EXPECT_EQ(last, level) << name;
+    }
 }
 
 TEST_F(AudioPlayerTest, FindsADeviceWithoutAMixer) {
