@@ -10,9 +10,9 @@ static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
 // while, and in any case after the second time.
 static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300);
 
-void ChannelTable::Open(uint32_t reverb) {
+void ChannelTable::Open() {
     std::lock_guard lock(mutex_);
-    reverb_ = reverb;
+    reverb_ = room_.Open();
     for (Slot &slot : slots_) {
         alGenSources(1, &slot.source);
         if (slot.sound) Begin(slot);
@@ -259,13 +259,14 @@ void ChannelTable::FeedUntil(std::stop_token stop) {
 
 // Without the lock the feeder may miss this call; the next one comes a block later.
 void ChannelTable::OnRendered() {
-    if (busyCount_ == 0) return;
+    if (busyCount_ == 0 && !room_.IsGliding()) return;
     isFeedingDue_ = true;
     wake_.notify_one();
 }
 
 // A block for each stream in turn, so that a new one starves no other.
 void ChannelTable::KeepUp(std::stop_token stop) {
+    room_.Glide();
     std::unique_lock lock(mutex_);
     const auto now = std::chrono::steady_clock::now();
     if (isFrameOpen_ && (now - lastJoined_ > kLongestPause || now - firstJoined_ > kLongestWait)) CloseFrame();

@@ -3,6 +3,7 @@
 #include "platform/Worker.h"
 #include "platform/sound/Channel.h"
 #include "platform/sound/Pace.h"
+#include "platform/sound/Room.h"
 #include "platform/sound/Sound.h"
 
 #include <chrono>
@@ -37,11 +38,12 @@ public:
         double place = 0;       // of a stream, where it is to be by now
     };
 
-    ChannelTable(int count, const FileCallbacks &files, Mixer &mixer) : files_(files), mixer_(mixer), slots_(count) {}
+    ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)
+        : files_(files), mixer_(mixer), room_(room), slots_(count) {}
     ~ChannelTable();
 
-    // Makes the sources, once the mixer has started, and plays what has waited for them. reverb: its effect slot.
-    void Open(uint32_t reverb);
+    // Makes the sources, once the mixer has started, and plays what has waited for them.
+    void Open();
     // There will be no mixer: nothing plays any more.
     void Refuse();
     // With no channel free it takes the least important one, and of those the oldest.
@@ -56,7 +58,7 @@ public:
     void SetRolloff(float rolloff);
 
     bool StartFeeder();
-    // For the audio thread, which waits for nothing here: streams may have room again.
+    // For the audio thread, which waits for nothing here: another block has been mixed.
     void OnRendered();
     // What the feeder does once a block; without one, whoever renders calls it.
     void KeepUp(std::stop_token stop = {});
@@ -99,6 +101,7 @@ private:
 
     const FileCallbacks files_;
     Mixer &mixer_; // held with the lock, and never the other way round
+    Room &room_;
     uint32_t reverb_ = 0;
     bool isRefused_ = false;
     std::mutex mutex_;

@@ -94,7 +94,10 @@ void Mixer::Render(std::span<int16_t> samples) {
 void Mixer::MixSources(std::span<float> mixed) {
     std::lock_guard lock(mixing_);
     alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(mixed.size() / kChannels));
-    mixedFrames_ += mixed.size() / kChannels;
+    const int count = int(mixed.size() / kChannels);
+    mixedFrames_ += count;
+    const bool isQuiet = std::ranges::all_of(mixed, [](float sample) { return ToSample(sample) == 0; });
+    quietFrames_ = isQuiet ? std::min(quietFrames_ + count, kRate) : 0;
 }
 
 SampleBuffer::~SampleBuffer() {

@@ -36,6 +36,8 @@ public:
     std::unique_lock<std::mutex> Hold() { return std::unique_lock(mixing_); }
     // Since the start, without the time in suspension. Ask while it is held.
     uint64_t GetMixedFrames() const { return mixedFrames_; }
+    // Nothing has been heard for so long that no reverb holds anything either.
+    bool IsQuiet() const { return quietFrames_ >= kRate; }
     // Time stands still for everything that plays, but for pushed streams.
     void SetSuspended(bool isSuspended) { isSuspended_ = isSuspended; }
     // Hot; for the audio thread.
@@ -55,6 +57,7 @@ private:
     std::atomic<bool> isSuspended_ = false;
     std::mutex mixing_;
     uint64_t mixedFrames_ = 0;
+    std::atomic<int> quietFrames_ = kRate; // up to there
 };
 
 // The mixer's samples of one sound, or of one stretch of a stream. What is filled before the mixer has started is

@@ -53,11 +53,13 @@ float GetStrength(const PlacedReverb &reverb, const Vector &listener) {
 } // namespace
 
 uint32_t Room::Open() {
+    std::lock_guard lock(mutex_);
     alGenAuxiliaryEffectSlots(1, &slot_);
     alGenEffects(1, &effect_);
     alEffecti(effect_, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
     // A sound's echo then falls off with the distance just as the sound does.
     alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_AUXILIARY_SEND_AUTO, AL_FALSE);
+    Apply();
     return slot_;
 }
 
@@ -74,30 +76,62 @@ std::shared_ptr<PlacedReverb> Room::Place(int preset) {
     return reverb;
 }
 
-void Room::Update(const Vector &listener) {
+Room::Blend Room::FindBlend(const Vector &listener) {
     std::erase_if(placed_, [](const auto &reverb) { return reverb.expired(); });
     Blend blend{};
     for (const auto &placed : placed_)
         if (auto reverb = placed.lock(); reverb && IsPreset(reverb->preset))
             blend[reverb->preset] += GetStrength(*reverb, listener);
     if (IsPreset(global_)) blend[global_] += std::max(0.0f, 1 - std::reduce(blend.begin(), blend.end()));
-    if (blend != heard_) Apply(heard_ = blend);
+    return blend;
 }
 
-void Room::Apply(const Blend &blend) {
-    const float total = std::reduce(blend.begin(), blend.end());
-    if (total == 0) return alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
+void Room::Update(const Vector &listener, bool isQuiet) {
+    const Blend blend = FindBlend(listener);
+    std::lock_guard lock(mutex_);
+    if (blend == wanted_ && !(isQuiet && isGliding_)) return;
+    wanted_ = blend;
+    isGliding_ = !isQuiet && slot_;
+    if (isGliding_) return;
+    heard_ = blend;
+    if (slot_) Apply();
+}
 
-    const Preset &strongest = kPresets[std::ranges::max_element(blend) - blend.begin()];
+void Room::Glide() {
+    if (!isGliding_) return;
+    constexpr float kStep = 1 / 30.0f; // of the whole way: it takes 0.3 s
+    std::lock_guard lock(mutex_);
+    const bool wasThere = heard_ == wanted_;
+    for (int i = 0; i < kReverbPresetCount; ++i) heard_[i] += std::clamp(wanted_[i] - heard_[i], -kStep, kStep);
+    isGliding_ = !wasThere;
+    Apply();
+}
+
+void Room::Apply() {
+    const float total = std::reduce(heard_.begin(), heard_.end());
+    alAuxiliaryEffectSlotf(slot_, AL_EFFECTSLOT_GAIN, std::min(total, 1.0f));
+    if (total == 0) {
+        // What rings is turned down first, and gone a block later.
+        if (!isGliding_) alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, AL_EFFECT_NULL);
+        return;
+    }
+
+    const Preset &strongest = kPresets[std::ranges::max_element(heard_) - heard_.begin()];
+    const bool isBlend = std::ranges::count(heard_, 0.0f) < kReverbPresetCount - 1;
+    float decay = 0;
     for (auto [name, field] : kProperties) {
         // Summed as differences from one of them, so that rounding leads out of no property's range.
         float value = strongest.*field;
         for (int i = 0; i < kReverbPresetCount; ++i)
-            value += (kPresets[i].*field - strongest.*field) * blend[i] / total;
+            value += (kPresets[i].*field - strongest.*field) * heard_[i] / total;
+        // The mixer ends the program where high tones die away faster than this within long delays, as they do between
+        // a living room and a forest. No preset does it alone.
+        constexpr float kShortestDecay = 0.13f; // seconds
+        if (name == AL_EAXREVERB_DECAY_TIME) decay = value;
+        if (name == AL_EAXREVERB_DECAY_HFRATIO && isBlend) value = std::max(value, kShortestDecay / decay);
         alEffectf(effect_, name, value);
     }
     alEffecti(effect_, AL_EAXREVERB_DECAY_HFLIMIT, strongest.iDecayHFLimit);
-    alAuxiliaryEffectSlotf(slot_, AL_EFFECTSLOT_GAIN, std::min(total, 1.0f));
     alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, ALint(effect_));
 }
 

@@ -3,8 +3,10 @@
 #include "platform/sound/Space.h"
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 namespace platform::sound {
@@ -22,7 +24,8 @@ struct PlacedReverb {
 };
 
 // The one reverb of the mixer: a blend of the placed reverbs round the listener, and of the global one for what they
-// leave. The main thread's.
+// leave. The mixer cuts off what rings when it changes at once, so it goes over within a third of a second. The main
+// thread's, but for Open and Glide.
 class Room {
 public:
     Room() = default;
@@ -30,24 +33,30 @@ public:
     Room(const Room &) = delete;
     Room &operator=(const Room &) = delete;
 
-    // Once the mixer has started, on the thread that did it; answers its effect slot. Nothing is heard before the first
-    // update, which comes after it.
+    // Once the mixer has started; answers its effect slot.
     uint32_t Open();
     void SetGlobal(int preset) { global_ = preset; }
     // It acts for as long as somebody holds it.
     std::shared_ptr<PlacedReverb> Place(int preset);
-    // Costs a comparison while the blend stays the same.
-    void Update(const Vector &listener);
+    // Where nothing rings the new blend is there at once: a scene's first shot has its echo.
+    void Update(const Vector &listener, bool isQuiet);
+    // Once for each of the mixer's blocks; costs a comparison while the blend stays the same.
+    void Glide();
+    bool IsGliding() const { return isGliding_; }
 
 private:
     using Blend = std::array<float, kReverbPresetCount>; // the share of each preset
 
-    void Apply(const Blend &blend);
+    Blend FindBlend(const Vector &listener);
+    void Apply();
 
-    uint32_t slot_ = 0, effect_ = 0;
     int global_ = kNoReverb;
     std::vector<std::weak_ptr<const PlacedReverb>> placed_;
-    Blend heard_{};
+
+    std::mutex mutex_; // of the rest
+    uint32_t slot_ = 0, effect_ = 0;
+    Blend wanted_{}, heard_{};
+    std::atomic<bool> isGliding_ = false;
 };
 
 } // namespace platform::sound

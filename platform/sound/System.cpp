@@ -18,7 +18,7 @@ Result System::Create(const SystemSetup &setup, std::unique_ptr<System> &system)
     const int count = std::min(setup.channelCount, kMostChannels);
     std::unique_ptr<System> made(new System(setup.files));
     if (!made->mixer_.Open()) return Result::Output;
-    made->channels_ = std::make_unique<ChannelTable>(count, setup.files, made->mixer_);
+    made->channels_ = std::make_unique<ChannelTable>(count, setup.files, made->mixer_, made->room_);
 
     if (setup.hasOutput) {
         made->output_ = std::make_unique<Output>([self = made.get()](std::span<int16_t> samples) {
@@ -44,8 +44,7 @@ bool System::StartMixer() {
 void System::OpenMixer() {
     hasFailed_ = !mixer_.Start(channels_->GetCount());
     if (hasFailed_) return channels_->Refuse();
-    channels_->Open(room_.Open());
-    isStarted_ = true;
+    channels_->Open();
     if (output_) output_->Start(); // last, so that the first thing heard is the first sound's beginning
 }
 
@@ -112,9 +111,7 @@ Result System::SetGlobalReverb(int preset) {
     return Result::Ok;
 }
 
-void System::UpdateRoom() {
-    if (isStarted_) room_.Update(listener_.position);
-}
+void System::UpdateRoom() { room_.Update(listener_.position, mixer_.IsQuiet()); }
 
 bool System::HasRecordDriver() const { return output_ && output_->HasMicrophone(); }
 bool System::IsRecording() const { return output_ && output_->IsMicrophoneOpen(); }

@@ -78,7 +78,7 @@ private:
     // Each stands on those before it.
     Mixer mixer_;
     std::once_flag start_;
-    std::atomic<bool> isStarted_ = false, hasFailed_ = false;
+    std::atomic<bool> hasFailed_ = false;
     Room room_;
     std::deque<ChannelGroup> groups_;
     std::unique_ptr<ChannelTable> channels_;

@@ -19,7 +19,7 @@ protected:
     // On the right the two loops cancel out while they are in step; the left tells that they are heard.
     ChannelTableTest() {
         EXPECT_TRUE(mixer.Open() && mixer.Start(2));
-        table.Open(0);
+        table.Open();
         for (const int sign : {1, -1}) {
             std::minstd_rand random;
             const auto wave = [&](double, int side) { return side ? sign * double(random() % 5000) / 32768 : 0.03; };
@@ -49,7 +49,8 @@ protected:
     }
 
     Mixer mixer;
-    ChannelTable table{2, kFileCallbacks, mixer};
+    Room room;
+    ChannelTable table{2, kFileCallbacks, mixer, room};
 };
 
 TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {

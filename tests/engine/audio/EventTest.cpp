@@ -470,6 +470,18 @@ TEST_F(EventTest, ReverbsColourEventsAndSoundsButNoMusic) {
     EXPECT_EQ(HearEcho(), 0);
 }
 
+// The mixer ends the program when it gets a reverb that it cannot play.
+TEST_F(EventTest, AnyReverbMayFadeIntoAnother) {
+    Play("hero/far/run");
+    for (int from = 0; from < 23; ++from)
+        for (const int to : {4, (from + 5) % 23}) {
+            audio.SetGlobalReverbByIndex(from);
+            Hear(0.4);
+            audio.SetGlobalReverbByIndex(to);
+            EXPECT_GT(Hear(0.4).Peak(), 0.1);
+        }
+}
+
 TEST_F(EventTest, APlacedReverbFadesWithTheListenersDistance) {
     const char *name = nullptr;
     EXPECT_TRUE(audio.GetReverbCount() == 2 && audio.GetReverbName(1, name) && name == std::string("cell"));
