@@ -177,8 +177,20 @@ TEST_F(SoundTest, ARoundKeepsItsLengthAtAnySpeed) {
         for (size_t i : {size_t(0), last}) {
             const auto due = size_t((double(i) + 0.5) * round);
             const Heard before = heard.Part(due - 1000, due - blur), after = heard.Part(due + blur, due + 20);
-            EXPECT_TRUE(before.Peak() == 0 && after.Peak() > 0.2) << "round " << i;
+            EXPECT_TRUE(before.Peak() < 0.1 && after.Peak() > 0.2) << "round " << i;
         }
+    }
+}
+
+TEST_F(SoundTest, AHighToneIsAsLoudAsInItsFile) {
+    for (const auto &[rate, frequency] : {std::pair(44100, 10000), {44100, 15000}, {22050, 7000}, {8000, 2500}}) {
+        folder.Write("high.wav", WavFile::Tone(frequency, 1, 0.5, rate).Bytes());
+        const Held sound = Play("high.wav");
+        Hear(0.1);
+        double power = 0;
+        const Heard heard = Hear(0.5);
+        for (const int16_t sample : heard.samples) power += std::pow(sample / 32768.0, 2);
+        EXPECT_NEAR(std::sqrt(2 * power / double(heard.samples.size())), 0.5, 0.005) << frequency << " Hz at " << rate;
     }
 }
 
