@@ -56,7 +56,7 @@ bool Audio::Start() {
 void Audio::Update() {
     const auto lock = Lock();
     if (!system_) return;
-    if (mixerCountdown_ > 0 && --mixerCountdown_ == 0) system_->SetMixerSuspended(false);
+    if (mixerCountdown_ > 0 && --mixerCountdown_ == 0) system_->SetSuspended(false);
     ledger_.BeginFrame();
     system_->Update();
     for (const auto &[key, project] : projects_) project->Update(system_->GetListener().position);
@@ -257,7 +257,7 @@ void Audio::SetPause(bool paused) {
 bool Audio::MixerSuspend() {
     if (!system_) return false;
     mixerCountdown_ = kSuspendedUpdates;
-    system_->SetMixerSuspended(true);
+    system_->SetSuspended(true);
     return true;
 }
 

@@ -150,6 +150,12 @@ void ChannelTable::StopGroup(const ChannelGroup &stopped) {
             if (group == &stopped) Free(slot);
 }
 
+// At once, for a game that is about to load for seconds ends no frame.
+void ChannelTable::SetSuspended(bool isSuspended) {
+    ChangeAll([&] { isSuspended_ = isSuspended; });
+    if (isSuspended) EndFrame();
+}
+
 void ChannelTable::SetRolloff(float rolloff) {
     ChangeAll([&] { rolloff_ = Bound(rolloff, 0, 1e6f); });
 }
@@ -177,8 +183,8 @@ void ChannelTable::ApplyPlace(Slot &slot) {
     alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
 }
 
-bool ChannelTable::IsHeld(const Slot &slot) {
-    bool isHeld = slot.playback.isPaused;
+bool ChannelTable::IsHeld(const Slot &slot) const {
+    bool isHeld = isSuspended_ || slot.playback.isPaused;
     for (const ChannelGroup *group = slot.playback.group; group; group = group->parent_)
         isHeld |= slot.startOrder <= group->lastHeld_;
     return isHeld;

@@ -55,6 +55,8 @@ public:
     void EndFrame();
     int GetCount() const { return int(slots_.size()); }
     void StopGroup(const ChannelGroup &group);
+    // Holds everything at once, also what begins meanwhile.
+    void SetSuspended(bool isSuspended);
     void SetRolloff(float rolloff);
 
     bool StartFeeder();
@@ -90,7 +92,7 @@ private:
     bool IsBusy(Slot &slot);
     Slot &Take();
     void Begin(Slot &slot);
-    static bool IsHeld(const Slot &slot);
+    bool IsHeld(const Slot &slot) const;
     uint64_t JoinFrame();
     void CloseFrame();
     bool IsReady(uint64_t frame) const;
@@ -103,7 +105,7 @@ private:
     Mixer &mixer_; // held with the lock, and never the other way round
     Room &room_;
     uint32_t reverb_ = 0;
-    bool isRefused_ = false;
+    bool isRefused_ = false, isSuspended_ = false;
     std::mutex mutex_;
     std::vector<Slot> slots_;
     uint64_t startCount_ = 0;

@@ -82,10 +82,10 @@ void Mixer::Render(std::span<int16_t> samples) {
     std::array<float, kBlockFrames * kChannels> mixed;
     for (size_t at = 0; at < samples.size(); at += mixed.size()) {
         const size_t count = std::min(mixed.size(), samples.size() - at);
-        if (isSuspended_ || !isStarted_)
-            mixed.fill(0);
-        else
+        if (isStarted_)
             MixSources(std::span(mixed).first(count));
+        else
+            mixed.fill(0);
         PcmStream::MixAll(std::span(mixed).first(count));
         std::transform(mixed.begin(), mixed.begin() + count, &samples[at], ToSample);
     }

@@ -34,12 +34,10 @@ public:
     // While somebody has this nothing is mixed, so that all he does to the sources is heard from one sample on. The
     // audio thread waits for him: it is for a few calls, and for no file.
     std::unique_lock<std::mutex> Hold() { return std::unique_lock(mixing_); }
-    // Since the start, without the time in suspension. Ask while it is held.
+    // Since the start. Ask while it is held.
     uint64_t GetMixedFrames() const { return mixedFrames_; }
     // Nothing has been heard for so long that no reverb holds anything either.
     bool IsQuiet() const { return quietFrames_ >= kRate; }
-    // Time stands still for everything that plays, but for pushed streams.
-    void SetSuspended(bool isSuspended) { isSuspended_ = isSuspended; }
     // Hot; for the audio thread.
     void Render(std::span<int16_t> samples);
 
@@ -54,7 +52,6 @@ private:
     ALCdevice_struct *device_ = nullptr;
     ALCcontext_struct *context_ = nullptr;
     std::atomic<bool> isStarted_ = false;
-    std::atomic<bool> isSuspended_ = false;
     std::mutex mixing_;
     uint64_t mixedFrames_ = 0;
     std::atomic<int> quietFrames_ = kRate; // up to there

@@ -65,6 +65,8 @@ void System::Render(std::span<int16_t> samples) {
     }
 }
 
+void System::SetSuspended(bool isSuspended) { channels_->SetSuspended(isSuspended); }
+
 void System::GetBufferSize(uint32_t &frames, int &count) const {
     frames = Mixer::kBlockFrames;
     count = Output::kBufferCount;

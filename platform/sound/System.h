@@ -36,7 +36,8 @@ public:
     void EndFrame();
     // Without an output: the next samples, in the mixer's rate and channels.
     void Render(std::span<int16_t> samples);
-    void SetMixerSuspended(bool isSuspended) { mixer_.SetSuspended(isSuspended); }
+    // Time stands still for everything that plays, but for pushed streams.
+    void SetSuspended(bool isSuspended);
     void GetBufferSize(uint32_t &frames, int &count) const;
     size_t GetMemorySize() const { return SampleBuffer::GetTotalSize(); }
     const FileCallbacks &GetFileCallbacks() const { return files_; }
