@@ -26,10 +26,16 @@ static uint32_t MakeSource(ALint resampler) {
     return source;
 }
 
+static void Clear(uint32_t source) {
+    alSourceRewind(source);
+    alSourcei(source, AL_BUFFER, 0);
+}
+
 void ChannelTable::Open() {
     std::lock_guard lock(mutex_);
     reverb_ = room_.Open();
     const ALint resampler = FindResampler();
+    for (Leaving &leaving : leaving_) leaving.source = MakeSource(resampler);
     for (Slot &slot : slots_) {
         slot.source = MakeSource(resampler);
         if (slot.sound) Begin(slot);
@@ -46,10 +52,8 @@ void ChannelTable::Refuse() {
 
 ChannelTable::~ChannelTable() {
     feeder_ = {};
-    for (Slot &slot : slots_) {
-        Free(slot);
-        alDeleteSources(1, &slot.source);
-    }
+    for (const Slot &slot : slots_) alDeleteSources(1, &slot.source);
+    for (const Leaving &leaving : leaving_) alDeleteSources(1, &leaving.source);
 }
 
 Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &channel) {
@@ -70,7 +74,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.isHeld = IsHeld(slot);
     slot.frame = JoinFrame();
     slot.pace = {};
-    slot.isRunning = false;
+    slot.isRunning = slot.isHushed = slot.isHeard = false;
     slot.place = 0;
     ++busyCount_;
     if (slot.source) Begin(slot);
@@ -121,14 +125,40 @@ bool ChannelTable::IsBusy(Slot &slot) {
 }
 
 void ChannelTable::Free(Slot &slot) {
-    if (slot.source) {
-        alSourceRewind(slot.source);
-        alSourcei(slot.source, AL_BUFFER, 0);
-    }
+    if (slot.source && !FadeAway(slot)) Clear(slot.source);
     if (slot.sound) --busyCount_;
     slot.stream.reset();
     slot.sound.reset();
     ++slot.generation;
+}
+
+// What is heard takes its source along, and the slot gets a free one. False when it can go at once.
+bool ChannelTable::FadeAway(Slot &slot) {
+    if (GetSourceInt(slot.source, AL_SOURCE_STATE) != AL_PLAYING) return false;
+    const auto hold = mixer_.Hold();
+    const uint64_t now = mixer_.GetMixedFrames();
+    const bool isHeard = now > pacedFrames_ ? !slot.isHushed : slot.isHeard; // none has begun since KeepPace
+    if (!isHeard) return false;
+    DropFaded();
+    Leaving &leaving = *std::ranges::find(leaving_, nullptr, &Leaving::sound);
+    std::swap(leaving.source, slot.source);
+    leaving.sound = slot.sound;
+    leaving.stream = slot.stream;
+    leaving.since = now;
+    alSourcef(leaving.source, AL_GAIN, 0);
+    ++busyCount_;
+    return true;
+}
+
+// While the mixer is held.
+void ChannelTable::DropFaded() {
+    for (Leaving &leaving : leaving_) {
+        if (!leaving.sound || leaving.since == mixer_.GetMixedFrames()) continue;
+        Clear(leaving.source);
+        leaving.stream.reset();
+        leaving.sound.reset();
+        --busyCount_;
+    }
 }
 
 bool ChannelTable::HasChannelFor(int priority) {
@@ -168,11 +198,16 @@ void ChannelTable::ApplyLevels(Slot &slot) {
     }
     if (playback.pitch != slot.pitch) JoinFrame();
     if (!slot.source) return;
-    float gain = playback.isMute ? 0 : Bound(playback.volume, 0, 1);
+    ApplyGain(slot);
+    alSourcef(slot.source, AL_ROLLOFF_FACTOR, rolloff_);
+}
+
+void ChannelTable::ApplyGain(const Slot &slot) {
+    const Playback &playback = slot.playback;
+    float gain = playback.isMute || slot.isHushed ? 0 : Bound(playback.volume, 0, 1);
     for (const ChannelGroup *group = playback.group; group; group = group->parent_)
         gain *= group->isMute_ ? 0 : group->volume_;
     alSourcef(slot.source, AL_GAIN, gain);
-    alSourcef(slot.source, AL_ROLLOFF_FACTOR, rolloff_);
 }
 
 // The mixer places no sound of two channels.
@@ -220,17 +255,19 @@ bool ChannelTable::IsReady(uint64_t frame) const {
 // What the frames that have ended left to do, as far as it is ready.
 void ChannelTable::Settle() {
     const auto hold = mixer_.Hold();
+    DropFaded();
     KeepPace();
     uint64_t asked = 0;
     bool isReady = false;
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source || slot.frame == frame_) continue;
-        const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         if (slot.isHeld) {
-            if (state == AL_PLAYING) alSourcePause(slot.source);
-            slot.isRunning = false;
+            Rest(slot);
+            continue;
         }
-        if (slot.isHeld || (state != AL_INITIAL && state != AL_PAUSED)) continue;
+        if (std::exchange(slot.isHushed, false)) ApplyGain(slot);
+        const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
+        if (state != AL_INITIAL && state != AL_PAUSED) continue;
         if (slot.frame != asked) isReady = IsReady(asked = slot.frame);
         if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.place))) continue;
         alSourcePlay(slot.source);
@@ -238,12 +275,24 @@ void ChannelTable::Settle() {
     }
 }
 
+// While the mixer is held, after KeepPace. It takes a block.
+void ChannelTable::Rest(Slot &slot) {
+    if (slot.isHeard) {
+        if (!std::exchange(slot.isHushed, true)) ApplyGain(slot);
+        return;
+    }
+    if (GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING) alSourcePause(slot.source);
+    slot.isRunning = false;
+}
+
 // While the mixer is held.
 void ChannelTable::KeepPace() {
     const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source) continue;
-        if (slot.isRunning && GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING) {
+        const bool isPlaying = GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING;
+        slot.isHeard = isPlaying && (passed > 0 ? !slot.isHushed : slot.isHeard);
+        if (slot.isRunning && isPlaying) {
             slot.pace.Advance(passed);
             if (slot.stream) slot.place = slot.stream->GetPlace(slot.source);
         } else if (slot.isRunning) {

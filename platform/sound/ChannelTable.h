@@ -21,6 +21,9 @@ class Stream;
 //
 // What is started, held, let go and changed in pitch within one frame of the game happens at one sample: it waits for
 // the frame's end, and what starts then also for the streams among it to have something to play.
+//
+// Nothing is cut off: the mixer glides to a new level within a block, so what is heard is turned down and rests, or
+// goes away, a block later.
 class ChannelTable {
 public:
     struct Slot {
@@ -35,11 +38,13 @@ public:
         float pitch = 1;    // as the last frame has left it
         Pace pace;
         bool isRunning = false; // also while its stream has run dry
+        bool isHushed = false;  // turned down to nothing, for as long as it is held
+        bool isHeard = false;   // the last block that KeepPace knows of had something of it
         double place = 0;       // of a stream, where it is to be by now
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)
-        : files_(files), mixer_(mixer), room_(room), slots_(count) {}
+        : files_(files), mixer_(mixer), room_(room), slots_(count), leaving_(count) {}
     ~ChannelTable();
 
     // Makes the sources, once the mixer has started, and plays what has waited for them.
@@ -53,7 +58,7 @@ public:
     int CountPlaying();
     // Cheap when none of that has happened.
     void EndFrame();
-    int GetCount() const { return int(slots_.size()); }
+    int GetSourceCount() const { return int(slots_.size() + leaving_.size()); }
     void StopGroup(const ChannelGroup &group);
     // Holds everything at once, also what begins meanwhile.
     void SetSuspended(bool isSuspended);
@@ -89,10 +94,22 @@ public:
     void Free(Slot &slot);
 
 private:
+    // A source beyond those of the slots, with what it still plays at level 0.
+    struct Leaving {
+        uint32_t source = 0;
+        SoundPtr sound; // none while nobody needs the source
+        std::shared_ptr<Stream> stream;
+        uint64_t since = 0; // the mixer's frames
+    };
+
     bool IsBusy(Slot &slot);
     Slot &Take();
     void Begin(Slot &slot);
     bool IsHeld(const Slot &slot) const;
+    void ApplyGain(const Slot &slot);
+    bool FadeAway(Slot &slot);
+    void DropFaded();
+    void Rest(Slot &slot);
     uint64_t JoinFrame();
     void CloseFrame();
     bool IsReady(uint64_t frame) const;
@@ -108,6 +125,7 @@ private:
     bool isRefused_ = false, isSuspended_ = false;
     std::mutex mutex_;
     std::vector<Slot> slots_;
+    std::vector<Leaving> leaving_; // one for each slot, and so enough: what is new there is not heard within the block
     uint64_t startCount_ = 0;
     float rolloff_ = 1;
 
@@ -116,7 +134,7 @@ private:
     std::chrono::steady_clock::time_point firstJoined_, lastJoined_;
     uint64_t pacedFrames_ = 0; // the mixer's
 
-    std::atomic<int> busyCount_ = 0;
+    std::atomic<int> busyCount_ = 0; // with those that are leaving
     std::atomic<bool> isFeedingDue_ = false;
     std::condition_variable wake_;
     Worker feeder_;

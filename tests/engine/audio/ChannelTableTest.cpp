@@ -18,7 +18,7 @@ class ChannelTableTest : public testing::Test, public tests::AudioGround {
 protected:
     // On the right the two loops cancel out while they are in step; the left tells that they are heard.
     ChannelTableTest() {
-        EXPECT_TRUE(mixer.Open() && mixer.Start(2));
+        EXPECT_TRUE(mixer.Open() && mixer.Start(table.GetSourceCount()));
         table.Open();
         for (const int sign : {1, -1}) {
             std::minstd_rand random;

@@ -174,9 +174,10 @@ TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
     step.Play();
     Hear(0.15);
     step.Pause();
-    EXPECT_EQ(Hear(1).Peak(), 0);
+    const double faded = Hear(1).Trimmed().Seconds();
+    EXPECT_LT(faded, 0.011);
     step.Play();
-    EXPECT_NEAR(Hear(1).Trimmed().Seconds(), 0.05, 0.001);
+    EXPECT_NEAR(faded + Hear(1).Trimmed().Seconds(), 0.05, 0.001);
 }
 
 TEST_F(EventTest, ALongEventIsDecodedWhileItPlays) {
@@ -216,7 +217,7 @@ TEST_F(EventTest, CategoriesScaleHoldAndStopTheirEvents) {
     EXPECT_TRUE(!step.IsPlaying() && run.IsPlaying());
     audio.StopAllCues();
     audio.SetPause(false);
-    EXPECT_NEAR(Hear(0.5).Frequency(), 500, 1);
+    EXPECT_NEAR(HearSettled().Frequency(), 500, 1);
     audio.SetMute(true);
     audio.PlayCue("theme");
     EXPECT_EQ(HearSettled().Peak(), 0);
@@ -445,7 +446,7 @@ TEST_F(EventTest, AProjectOfMusicAloneCanBeUnloadedUnderItsCue) {
         audio.PlayCue("tune");
         EXPECT_GT(Hear(0.1).Peak(), 0.4);
         EXPECT_TRUE(audio.UnloadEvents("music.fev"));
-        EXPECT_EQ(Hear(0.1).Peak(), 0);
+        EXPECT_EQ(HearSettled().Peak(), 0);
     }
     EXPECT_FALSE(audio.UnloadEvents("music.fev"));
 }

@@ -61,6 +61,8 @@ TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
         const Heard heard = Hear(3);
         for (size_t i = 0; i < heard.samples.size(); ++i)
             ASSERT_EQ(heard.samples[i], file.samples[i % file.samples.size()]) << seconds << " s, sample " << i;
+        loop->Stop();
+        Hear(0.02); // it fades
     }
 }
 
@@ -135,7 +137,7 @@ TEST_F(SoundTest, VolumesMultiplyAndMutingSilences) {
     audio.SetMute(false);
     EXPECT_NEAR(HearSettled().Peak(), 0.125, 1e-3);
     sound->SetPaused(true);
-    EXPECT_EQ(Hear(0.1).Peak(), 0);
+    EXPECT_EQ(HearSettled().Peak(), 0);
     EXPECT_TRUE(sound->IsPlaying());
 }
 
@@ -291,10 +293,10 @@ TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
     EXPECT_NEAR(Hear(0.2).Frequency(), 700, 1);
     second->Stop();
     first->PlaySound(); // as it was when it was made
-    EXPECT_NEAR(Hear(0.2).Frequency(), 300, 1);
+    EXPECT_NEAR(HearSettled().Frequency(), 300, 1);
     first.reset();
     second->PlaySound();
-    EXPECT_NEAR(Hear(0.2).Frequency(), 700, 1);
+    EXPECT_NEAR(HearSettled().Frequency(), 700, 1);
 }
 
 TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {

@@ -1,0 +1,148 @@
+// Nothing that is done to a sound makes a jump that its samples do not have.
+
+#include "engine/audio/IAudioEvent.h"
+#include "engine/audio/ICueMusic.h"
+#include "engine/audio/IReverb.h"
+#include "engine/audio/ISound.h"
+#include "engine/common/memory/Held.h"
+#include "tests/support/audio/AudioFixture.h"
+
+namespace kivo::audio {
+namespace {
+
+using tests::EventProjectFile;
+using tests::Heard;
+using tests::WavFile;
+
+class ClickTest : public testing::Test, public tests::QuietAudio {
+protected:
+    ClickTest() : QuietAudio(4) {
+        // A level that comes and goes slowly, and stands still between: whenever it is cut off, there is a jump.
+        for (const double seconds : {2, 5}) {
+            const auto wave = [&](double time, int) { return 0.3 * std::min({1.0, time * 10, (seconds - time) * 10}); };
+            folder.Write(seconds < 3 ? "short.wav" : "long.wav", WavFile::Of(seconds, wave).Bytes());
+        }
+        const EventProjectFile file{
+            .name = "p",
+            .events = {{.path = "short", .source = "short.wav", .isLooped = true, .category = "c"},
+                       {.path = "long", .source = "long.wav", .isLooped = true, .category = "c"},
+                       {.path = "far", .source = "short.wav", .isLooped = true, .is3D = true, .maxDistance = 10}},
+            .cues = {{"one", "short.wav"}, {"two", "long.wav"}}};
+        folder.Write("p.fev", file.Bytes());
+        audio.LoadEvents("p.fev");
+    }
+
+    // The largest step between two samples since the last call, as a part of full scale.
+    double HearJump(double seconds) {
+        const Heard heard = Hear(seconds);
+        EXPECT_GT(heard.Peak(), 0.05) << "there is nothing that could click";
+        int jump = 0;
+        for (size_t i = 0; i < heard.samples.size(); ++i) {
+            int16_t &last = last_[i % 2];
+            jump = std::max(jump, std::abs(heard.samples[i] - last));
+            last = heard.samples[i];
+        }
+        return jump / 32768.0;
+    }
+
+    struct Act {
+        const char *name;
+        std::function<void()> run;
+    };
+    void ExpectNoClicks(std::initializer_list<Act> acts) {
+        for (const auto &[name, run] : acts) {
+            run();
+            EXPECT_LT(HearJump(0.31), 0.01) << name;
+        }
+    }
+
+private:
+    int16_t last_[2] = {};
+};
+
+TEST_F(ClickTest, ASound) {
+    for (const uint32_t flags : {kSound2D, kSound3D, kSoundStream}) {
+        SCOPED_TRACE(flags);
+        const auto make = [&] { return common::Held<ISound>(audio.CreateSound("long.wav", flags | kSoundLooped, {})); };
+        common::Held<ISound> sound = make();
+        std::vector<common::Held<ISound>> others;
+        ExpectNoClicks({
+            {"play", [&] { sound->PlaySound(); }},
+            {"play anew", [&] { sound->PlaySound(); }},
+            {"pause", [&] { sound->SetPaused(true); }},
+            {"go on", [&] { sound->SetPaused(false); }},
+            {"pause and go on", [&] { sound->SetPaused(true), Hear(0), sound->SetPaused(false); }},
+            {"volume", [&] { sound->SetVolume(0.5f); }},
+            {"mute", [&] { audio.SetMute(true); }},
+            {"no mute", [&] { audio.SetMute(false); }},
+            {"suspend", [&] { audio.MixerSuspend(); }},
+            {"the end of that",
+             [&] {
+                 for (int i = 0; i < 19; ++i) Hear(0);
+             }},
+            {"stop", [&] { sound->Stop(); }},
+            {"play", [&] { sound->PlaySound(); }},
+            {"drop", [&] { sound.reset(); }},
+            {"play all",
+             [&] {
+                 for (int i = 0; i < 4; ++i) others.push_back(make()), others.back()->PlaySound();
+             }},
+            {"take a channel", [&] { others.push_back(make()), others.back()->PlaySound(); }},
+            {"drop all", [&] { others.clear(); }},
+        });
+    }
+}
+
+TEST_F(ClickTest, AnEvent) {
+    for (const char *path : {"p/short", "p/long"}) {
+        SCOPED_TRACE(path);
+        IAudioEvent *event = audio.CreateEvent(path);
+        ExpectNoClicks({
+            {"play", [&] { event->Play(); }},
+            {"play anew", [&] { event->Play(); }},
+            {"pause", [&] { event->Pause(); }},
+            {"go on", [&] { event->Resume(); }},
+            {"pause all", [&] { audio.SetPause(true); }},
+            {"all go on", [&] { audio.SetPause(false); }},
+            {"stop the category", [&] { audio.StopGroup("c"); }},
+            {"play", [&] { event->Play(); }},
+            {"key off", [&] { event->KeyOff(""); }},
+            {"release", [&] { event->Release(); }},
+        });
+    }
+    IAudioEvent *far = audio.CreateEvent("p/far");
+    far->SetDistanceCull(true);
+    ExpectNoClicks({{"within",
+                     [&] {
+                         far->Set3DAttributes({1, 0, 0}, {});
+                     }},
+                    {"beyond", [&] {
+                         far->Set3DAttributes({11, 0, 0}, {});
+                     }}});
+}
+
+TEST_F(ClickTest, Music) {
+    ExpectNoClicks({
+        {"play", [&] { audio.PlayCue("one"); }},
+        {"another", [&] { audio.StopCue("one"), audio.PlayCue("two"); }},
+        {"stop", [&] { audio.GetCue("two")->SetActive(false); }},
+        {"play again", [&] { audio.PlayCue("two"); }},
+        {"stop all", [&] { audio.StopAllCues(); }},
+    });
+}
+
+TEST_F(ClickTest, AReverb) {
+    const common::Held<ISound> sound(audio.CreateSound("long.wav", kSoundLooped, {}));
+    sound->SetVolume(0.5f);
+    sound->PlaySound();
+    HearJump(0.5);
+    for (int preset = 0; preset < 23; ++preset) {
+        audio.SetGlobalReverbByIndex(preset);
+        EXPECT_LT(HearJump(0.6), 0.06) << "to " << preset;
+        audio.SetGlobalReverb(nullptr);
+        EXPECT_LT(HearJump(0.6), 0.06) << "from " << preset;
+    }
+}
+
+} // namespace
+} // namespace kivo::audio
