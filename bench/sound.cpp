@@ -49,6 +49,7 @@ static void MixBare(benchmark::State &state) {
     for (int i = 0; i < kSounds; ++i) {
         alSourcei(sources[i], AL_BUFFER, ALint(buffer));
         alSourcei(sources[i], AL_LOOPING, AL_TRUE);
+        alSourcei(sources[i], AL_SOURCE_RESAMPLER_SOFT, platform::sound::FindResampler());
         alSource3f(sources[i], AL_POSITION, PlaceOf(i).x, 0, -PlaceOf(i).z);
         alSource3i(sources[i], AL_AUXILIARY_SEND_FILTER, ALint(slot), 0, AL_FILTER_NULL);
     }

@@ -10,15 +10,6 @@ static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
 // while, and in any case after the second time.
 static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300);
 
-// The default one draws straight lines: a tone of 10 kHz at 44,100 Hz would lose 1.5 dB, and bring a false one. Numbers
-// differ between versions of the library.
-static ALint FindResampler() {
-    const ALint count = alGetInteger(AL_NUM_RESAMPLERS_SOFT);
-    for (ALint i = 0; i < count; ++i)
-        if (std::string_view(alGetStringiSOFT(AL_RESAMPLER_NAME_SOFT, i)) == "23rd order Sinc") return i;
-    return alGetInteger(AL_DEFAULT_RESAMPLER_SOFT);
-}
-
 static uint32_t MakeSource(ALint resampler) {
     ALuint source = 0;
     alGenSources(1, &source);
