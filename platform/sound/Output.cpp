@@ -38,6 +38,8 @@ static void CleanUpWithThread() {
 Output::~Output() {
     opener_ = {};
     unheard_ = {};
+    isEnding_ = true;
+    if (device_) hasFaded_.try_acquire_for(std::chrono::milliseconds(50)); // it may have died
     CloseDriver();
 }
 
@@ -95,6 +97,19 @@ void Output::PassTime(std::stop_token stop) const {
         source_(samples);
 }
 
+void Output::Play(std::span<int16_t> samples) {
+    if (hasEnded_) {
+        std::ranges::fill(samples, int16_t(0));
+        return;
+    }
+    hasEnded_ = isEnding_;
+    source_(samples);
+    if (!hasEnded_) return;
+    const auto count = int64_t(samples.size());
+    for (int64_t i = 0; i < count; ++i) samples[i] = int16_t(samples[i] * (count - 1 - i) / count);
+    hasFaded_.release();
+}
+
 void Output::WaitForDevice() {
     Start();
     std::lock_guard lock(openerMutex_);
@@ -128,7 +143,7 @@ bool Output::OpenDevice() {
     wanted.samples = Mixer::kBlockFrames;
     wanted.userdata = this;
     wanted.callback = [](void *self, Uint8 *bytes, int size) {
-        static_cast<Output *>(self)->source_({reinterpret_cast<int16_t *>(bytes), size_t(size) / sizeof(int16_t)});
+        static_cast<Output *>(self)->Play({reinterpret_cast<int16_t *>(bytes), size_t(size) / sizeof(int16_t)});
     };
     device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0); // it asks for nothing yet
     return device_ != 0;

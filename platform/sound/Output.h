@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <mutex>
+#include <semaphore>
 #include <span>
 
 union SDL_Event;
@@ -24,6 +25,7 @@ public:
     using Source = std::function<void(std::span<int16_t>)>;
 
     explicit Output(Source source) : source_(std::move(source)) {}
+    // What is heard fades first, which takes a block's time.
     ~Output();
     Output(const Output &) = delete;
     Output &operator=(const Output &) = delete;
@@ -49,6 +51,7 @@ private:
     void BeginOpening();
     void TakeDefaultDevice();
     void PassTime(std::stop_token stop) const;
+    void Play(std::span<int16_t> samples);
     void WaitForDevice();
     static int Watch(void *self, SDL_Event *event);
 
@@ -57,6 +60,9 @@ private:
     std::atomic<uint32_t> microphone_ = 0;
     bool hasDriver_ = false;
     std::atomic<bool> haveDevicesChanged_ = false;
+    std::atomic<bool> isEnding_ = false;
+    std::binary_semaphore hasFaded_{0};
+    bool hasEnded_ = false; // the audio thread's
 
     std::mutex openerMutex_; // for the opener, which never takes it; while it works, all of the above is its own
     bool hasStarted_ = false;

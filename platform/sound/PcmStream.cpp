@@ -124,7 +124,7 @@ void PcmStream::FadeIn() {
 void PcmStream::FadeAway() {
     const float gain = std::exchange(heardGain_, std::nullopt).value_or(0);
     OpenStreams &streams = Streams();
-    if (gain == 0 || !streams.hasMixer) return; // the streams' own device closes with the last one
+    if (gain == 0) return;
     streams.fading.resize(Mixer::kBlockFrames * Mixer::kChannels);
     std::lock_guard lock(mutex_);
     Add(streams.fading, gain, 0);
@@ -134,9 +134,6 @@ void PcmStream::SetMixer(std::function<void()> startOutput) {
     OpenStreams &streams = Streams();
     std::lock_guard lock(streams.deviceMutex);
     streams.startMixer = std::move(startOutput);
-    std::unique_lock listLock(streams.listMutex);
-    streams.fading.clear();
-    listLock.unlock();
     if (streams.startMixer && !streams.list.empty()) streams.startMixer();
     streams.hasMixer = bool(streams.startMixer);
 }

@@ -145,6 +145,19 @@ TEST_F(OutputTest, WhatBeginsInOneFrameIsHeardInStep) {
     EXPECT_EQ(heard.Right(), 0);
 }
 
+TEST_F(OutputTest, WhatIsHeardAtTheEndFadesAway) {
+    const SoundDriver driver("disk");
+    ASSERT_TRUE(audio.Init(16));
+    folder.Write("level.wav", WavFile::Of(1, [](double, int) { return 0.5; }).Bytes());
+    const common::Held<ISound> sound(audio.CreateSound("level.wav", kSoundLooped, GroupType::Scene));
+    sound->PlaySound();
+    audio.Update();
+    EXPECT_TRUE(tests::Eventually([&] { return Heard::FromBytes(folder.Read("heard.raw")).Peak() > 0.4; }));
+    audio.Release();
+    const std::vector<int16_t> heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed().samples;
+    EXPECT_LT(heard.back(), 0.01 * 32768);
+}
+
 TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));

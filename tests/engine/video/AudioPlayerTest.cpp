@@ -18,6 +18,7 @@ protected:
     AudioPlayerTest() { output->SetCallback(this); }
     ~AudioPlayerTest() override {
         output->Close();
+        Hear(2048); // it fades, also in what the next test hears
         PcmStream::SetMixer(nullptr);
     }
     void AppendPlayedTime(double seconds) override { buffersDone += int(std::lround(seconds / kBufferSeconds)); }
