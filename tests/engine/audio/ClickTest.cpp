@@ -106,7 +106,7 @@ TEST_F(ClickTest, AnEvent) {
             {"all go on", [&] { audio.SetPause(false); }},
             {"stop the category", [&] { audio.StopGroup("c"); }},
             {"play", [&] { event->Play(); }},
-            {"key off", [&] { event->KeyOff(""); }},
+            {"key off, with the next round at hand", [&] { HearJump(4.2), event->KeyOff(""); }},
             {"release", [&] { event->Release(); }},
         });
     }

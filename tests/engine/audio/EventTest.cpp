@@ -471,6 +471,14 @@ TEST_F(EventTest, ReverbsColourEventsAndSoundsButNoMusic) {
     EXPECT_EQ(HearEcho(), 0);
 }
 
+TEST_F(EventTest, AScenesFirstShotHasItsEcho) {
+    audio.SetGlobalReverb("cellar");
+    audio.PlayEvent("game/hero/step", 1, {});
+    Hear(0.25);
+    const double first = Hear(0.5).Peak();
+    EXPECT_NEAR(HearEcho() / first, 1, 0.01);
+}
+
 // The mixer ends the program when it gets a reverb that it cannot play.
 TEST_F(EventTest, AnyReverbMayFadeIntoAnother) {
     Play("hero/far/run");
