@@ -258,7 +258,7 @@ void Ragdoll::StopRecorder() {
 }
 
 bool Ragdoll::RunRecorder(float seconds) {
-    isRecorderQueued_ = !recorder_.Run(parts_, seconds);
+    isRecorderQueued_ = !recorder_.Run(parts_, seconds, IsSimulated());
     return !isRecorderQueued_;
 }
 

@@ -18,13 +18,13 @@ void RagdollRecorder::StartRecord(float seconds) {
     poses_.clear();
 }
 
-bool RagdollRecorder::Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds) {
+bool RagdollRecorder::Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds, bool isOn) {
     if (mode_ == Mode::Recording) {
-        if (seconds > 0) {
+        if (seconds > 0 && isOn) {
             times_.push_back(now_);
             for (const auto &part : parts) poses_.push_back(part->GetShownPose());
         }
-        now_ += seconds;
+        if (!times_.empty()) now_ += seconds; // it begins with a fall
         if ((timeLeft_ -= seconds) > 0) return false;
     } else if (mode_ == Mode::Replaying && !times_.empty()) {
         now_ = std::max(now_ - seconds, 0.0);

@@ -10,8 +10,8 @@ namespace kivo::collision {
 
 class RagdollPart;
 
-// Keeps a ragdoll's poses, one for each update in which time passes, and shows them again in reverse, as fast as time
-// passes then.
+// Keeps a ragdoll's poses, one for each update in which it is on and time passes, and shows them again in reverse, as
+// fast as time passes then.
 class RagdollRecorder {
 public:
     void StartRecord(float seconds);
@@ -21,7 +21,7 @@ public:
         for (btTransform &pose : poses_) pose.getOrigin() += step;
     }
     // True when it has nothing more to do.
-    bool Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds);
+    bool Run(std::span<const std::unique_ptr<RagdollPart>> parts, float seconds, bool isOn);
 
 private:
     enum class Mode { Idle, Recording, Replaying };

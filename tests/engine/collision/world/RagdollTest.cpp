@@ -296,6 +296,25 @@ TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
     EXPECT_THAT(places, testing::ElementsAre(3, 3, 3, 2.5f, 2, 0, 0));
 }
 
+TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
+    ModelSkeletal &hero = AddFlyingHero();
+    IRagdoll &ragdoll = *IRagdoll::Of(hero);
+    Run(5);
+    hero.SetPhysicsEnable(false);
+    hero.GetSpaceNode()->SetPosition(Cell(1) + Vector3{0, 0, 500});
+    ragdoll.StartRecord(1);
+    Run(10);
+    hero.SetPhysicsEnable(true);
+    ragdoll.ApplyImpulse({0, 0, 600});
+    const float start = PlaceOf(hero, kRoot).z;
+    Run(5);
+    ragdoll.ScaleLinearVelocity({});
+    ragdoll.Rewind();
+    std::vector<long> places;
+    for (int frame = 0; frame < 8; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - start));
+    EXPECT_THAT(places, testing::ElementsAre(4, 3, 2, 1, 0, 0, 0, 0));
+}
+
 TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     AddBalls();
     AddArm();
