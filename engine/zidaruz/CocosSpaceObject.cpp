@@ -2,6 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/math3d/Vector.h"
+#include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/target/IRenderTarget.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
@@ -81,11 +82,12 @@ void CocosSpaceObject::UpdateScreenPosition(const cocos2d::Vec2 &scale, const co
     const cocos2d::RefPtr follower(bound && *bound ? KitObject::Unwrap<cocos2d::Node>(bound->Get()) : nullptr);
     const world::ISpaceNode *node = GetSpaceNode();
     const world::IScene *scene = follower && node ? node->GetScene() : nullptr;
-    world::ICamera *camera = scene ? scene->GetActiveCamera() : nullptr;
+    const world::ICamera *camera = scene ? scene->GetActiveCamera() : nullptr;
     if (!camera) return;
 
     math3d::Vector2 pixel;
-    if (!camera->WorldToScreen(node->GetWorldPosition(), pixel, render::kBackBuffer)) pixel = kOffScreen;
+    const render::ICameraBase &eye = camera->GetRenderCamera(); // which shakes with the picture
+    if (!eye.WorldToTargetScreen(node->GetWorldPosition(), pixel, render::kBackBuffer)) pixel = kOffScreen;
     follower->setPosition((pixel.x + g_screenOffset.x) * scale.x + origin.x,
                           (targetHeight - (pixel.y + g_screenOffset.y)) * scale.y + origin.y);
 }

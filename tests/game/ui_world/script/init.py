@@ -70,6 +70,25 @@ def show_on(pin, *lines):
         show(line)
 
 
+def shaken():
+    """The camera jolts, and what is pinned to a mark stays on it."""
+    scene, label = stage(0xff000000), patch()
+    world.set_active_scene(scene)
+    pin, mark = pinned(scene, label), world.primitives(scene)
+    mark.set_color(0xffff0000)
+    mark.create_poly4([((-1, 1, 0), (1, 1, 0), (1, -1, 0), (-1, -1, 0))])
+    jolt = world.sfx("jolt.sfx", scene=scene)
+    lefts, ways = [], []
+    for _ in range(20):
+        seen = yield look()
+        lefts.append(seen.box()[0])
+        ways.append(seen.pixels.index(0xffffff) % seen.width - lefts[-1])
+    print "shaken:", max(lefts) - min(lefts) > 5, max(ways) - min(ways) < 2
+    jolt.destroy()
+    world.set_active_scene(None)
+    label.removeFromParent()
+
+
 def ends():
     scene, label = stage(0xff000000), patch()
     count = lambda: sys.getrefcount(label)
@@ -118,6 +137,7 @@ def story():
     yield
     yield
     yield following()
+    yield shaken()
     yield ends()
     yield steps()
 
