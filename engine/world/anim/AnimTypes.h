@@ -110,6 +110,7 @@ struct AnimEventRecord {
     uint32_t animHash; // of its name
     uint32_t nameHash;
     uint32_t groupHash; // the name's, for an event without a group
+    uint32_t step;      // the same for all that one clip has passed in one step
     char name[kAnimNameSize];
 };
 

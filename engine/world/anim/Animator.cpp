@@ -18,20 +18,29 @@ std::weak_ptr<Animator> Animator::GetWeakLink() {
 void Animator::Update(bool withPose, const math3d::Matrix &world) {
     if (!isPoseOfTree_) return Tick(withPose, world);
     ClearEvents();
+    TakeChanges();
     isUpdating_ = true;
     if (IsTreeRunning()) tree_->Update(GetPace());
     isUpdating_ = false;
     if (!withPose) return;
     const FrameStep step = GetFrameStep(world);
-    if (!IsTreeRunning()) return TakeStep(step);
-    tree_->Evaluate(*poseBuffer_, nullptr);
-    std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
-    ShowPose(&step);
+    IsTreeRunning() ? ShowTree(&step) : TakeStep(step);
 }
 
-bool Animator::IsAnimating() const {
-    return isPoseOfTree_ ? IsTreeRunning() : GetCurrentState().clock.IsPlaying() || IsWaitingForKeys();
+void Animator::ShowTree(const FrameStep *step) {
+    tree_->Evaluate(*poseBuffer_, nullptr);
+    std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
+    ShowPose(step);
 }
+
+bool Animator::CatchUp() {
+    if (!isPoseOfTree_) return SkeletalAnim::CatchUp();
+    if (!IsTreeRunning()) return false;
+    ShowTree(nullptr);
+    return true;
+}
+
+bool Animator::IsAnimating() const { return isPoseOfTree_ ? IsTreeRunning() : IsMoving() || IsPoseDue(); }
 
 Animator::NodeRef Animator::CreateNode(const std::string &type) {
     if (type == "Source") return NodeRef::Take(new SourceNode(this));

@@ -20,6 +20,8 @@ public:
 
     // Hot. It runs no script: see CallDueExitCallbacks.
     void Update(bool withPose, const math3d::Matrix &world);
+    // As SkeletalAnim's.
+    bool CatchUp();
     // While something else moves the bones the tree stands still, and plays no events.
     void SetTreeResting(bool rests) { isTreeResting_ = rests; }
     bool IsUpdating() const { return isUpdating_; }
@@ -50,6 +52,7 @@ private:
     IAnimationNode &RequireTree() const;
     bool IsTreeRunning() const { return IsAnimationTreeActive() && !isTreeResting_; }
     void GivePoseToTree();
+    void ShowTree(const FrameStep *step);
 
     NodeRef tree_;
     std::unique_ptr<PoseBuffer> poseBuffer_;

@@ -2,6 +2,8 @@
 
 #include "engine/framework/Text.h"
 
+#include <cfloat>
+
 namespace kivo::world {
 
 using math3d::kIdentity;
@@ -26,6 +28,13 @@ inline void PlaceUnder(const TransInfo &local, const Matrix &parent, Matrix &out
     StoreRow(((xy - wz) * p0 + (1 - xx - zz) * p1 + (yz + wx) * p2) * scale.y, out.m[1]);
     StoreRow(((xz + wy) * p0 + (yz - wx) * p1 + (1 - xx - yy) * p2) * scale.z, out.m[2]);
     StoreRow(position.x * p0 + position.y * p1 + position.z * p2 + p3, out.m[3]);
+}
+
+// Physics does away with a piece by putting it as far off as a number goes.
+bool HasVanished(const Matrix &matrix) {
+    constexpr float kFarthest = 1e30f;
+    const auto [x, y, z] = matrix.GetRow(3);
+    return !(std::abs(x) < kFarthest && std::abs(y) < kFarthest && std::abs(z) < kFarthest);
 }
 
 } // namespace
@@ -56,6 +65,7 @@ std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, b
         boneStates_ = rig_->CarryOver(from, std::move(boneStates_), std::vector<BoneState>(reference.size()));
     skinMatrices_.resize(matrices_.size());
     changedPose_.clear();
+    changedBones_.reset();
     OnMatricesSet();
     return old;
 }
@@ -136,14 +146,21 @@ void BonePose::Compose(std::span<const uint8_t> bones, const FrameStep *step) {
     }
 }
 
-void BonePose::ShowNewPose(const FrameStep &step) {
+void BonePose::ShowNewPose(const FrameStep *step) {
     if (ik_) ik_->Solve(rig_->GetLinks(), pose_);
-    ShowPose(&step);
+    ShowPose(step);
 }
 
 void BonePose::ShowPose(const FrameStep *step) {
     changedPose_.clear();
+    changedBones_.reset();
+    isPlacedFromOutside_ &= keepsDisconnectedChildren_;
     Compose(rig_->GetOrder(), step);
+}
+
+void BonePose::ComposeConnectedBones() {
+    isPlacedFromOutside_ = true;
+    Compose(rig_->GetOrder(), nullptr);
 }
 
 Matrix BonePose::ComposeBone(uint8_t bone, std::span<const TransInfo> pose) const {
@@ -233,7 +250,37 @@ void BonePose::GetBounds(Vector3 &center, Vector3 &half) const {
 
 std::optional<TransInfo> BonePose::GetBonePrs(uint32_t bone) const {
     if (bone >= GetBoneCount()) return {};
-    return GetLocal(uint8_t(bone), changedPose_.empty() ? pose_ : changedPose_);
+    if (isPlacedFromOutside_) return MeasureBone(uint8_t(bone));
+    return GetLocal(uint8_t(bone), changedBones_[bone] ? changedPose_ : pose_);
+}
+
+// One that has vanished is as far away as can be, and what hangs on it goes with it.
+TransInfo BonePose::MeasureBone(uint8_t bone) const {
+    const std::span<const Matrix> places = GetBoneMatrices();
+    const uint8_t parent = rig_->GetSkeleton().parents[bone];
+    const Matrix &under = parent == kNoBone ? kIdentity : places[parent];
+    TransInfo local = pose_[bone];
+    if (HasVanished(under)) return local;
+    if (HasVanished(places[bone]))
+        local.position = {FLT_MAX, FLT_MAX, FLT_MAX};
+    else
+        local.SetFromMatrix(Product(places[bone], Inverted(under)));
+    return local;
+}
+
+std::vector<TransInfo> BonePose::MeasurePose() const {
+    ComposePose();
+    std::vector<TransInfo> pose = pose_;
+    std::vector<Matrix> places = matrices_;
+    for (const uint8_t bone : rig_->GetOrder()) {
+        const uint8_t parent = rig_->GetSkeleton().parents[bone];
+        const Matrix &under = parent == kNoBone ? kIdentity : places[parent];
+        if (HasVanished(places[bone]))
+            PlaceUnder(pose[bone], under, places[bone]);
+        else
+            pose[bone].SetFromMatrix(Product(places[bone], Inverted(under)));
+    }
+    return pose;
 }
 
 // --- Changing
@@ -242,8 +289,10 @@ void BonePose::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, 
                           const Vector3 *scale) {
     if (rig_->GetSetCount() == 0 || bone >= GetBoneCount() || !(weight >= math3d::kTolerance)) return;
     ComposePose();
-    if (!std::exchange(isChanged_, true) || changedPose_.empty()) changedPose_ = pose_;
+    if (changedPose_.empty()) changedPose_ = pose_;
     TransInfo &local = changedPose_[bone];
+    if (!changedBones_[bone]) local = pose_[bone];
+    changedBones_[bone] = isChanged_ = true;
     TransInfo wanted = local;
     if (position) wanted.position = *position;
     if (rotation && !local.eulerOrder) wanted.rotation = *rotation;
@@ -296,6 +345,8 @@ void BonePose::ResetBones(bool exceptDisconnected) {
         pose_[bone].SetFromMatrix(local);
     }
     changedPose_.clear();
+    changedBones_.reset();
+    isPlacedFromOutside_ &= keepsDisconnectedChildren_;
     OnMatricesSet();
 }
 

@@ -4,6 +4,8 @@
 #include "engine/world/anim/IkChain.h"
 #include "engine/world/anim/Rig.h"
 
+#include <bitset>
+
 namespace kivo::world {
 
 // The bones of one model: a pose, what scripts and physics have changed on top of it, and the matrices that both give
@@ -36,7 +38,8 @@ public:
     uint32_t GetPoseVersion() const { return poseVersion_; }
     // Around the bones' origins, and a tenth more.
     void GetBounds(math3d::Vector3 &center, math3d::Vector3 &half) const;
-    // In the parent's space.
+    // In the parent's space: as physics has placed it, as it has been changed by hand since the last update, or else as
+    // the animation has it.
     std::optional<TransInfo> GetBonePrs(uint32_t bone) const;
 
     // --- Changes by hand
@@ -51,8 +54,8 @@ public:
     void SetBoneDisconnected(uint32_t bone, bool disconnected);
     bool IsBoneDisconnected(uint32_t bone) const; // never bone 0
     void SetKeepDisconnectedChildren(bool keep) { keepsDisconnectedChildren_ = keep; }
-    // After the matrices of disconnected bones have been set. Dynamic bones take no step.
-    void ComposeConnectedBones() { Compose(rig_->GetOrder(), nullptr); }
+    // After physics has set the matrices of disconnected bones. Dynamic bones take no step.
+    void ComposeConnectedBones();
     // As far from the bind pose as the other's bones of the same names; one that it lacks goes with its parent. Until
     // the pose is next shown.
     void StandAs(const BonePose &other);
@@ -91,13 +94,20 @@ protected:
     }
     std::span<const TransInfo> GetPose() const { return pose_; }
     // The IK chain reaches from there for its target.
-    void ShowNewPose(const FrameStep &step);
+    void ShowNewPose(const FrameStep *step);
     // Without changes by hand. Without a step dynamic bones stay as they are.
     void ShowPose(const FrameStep *step);
     // The same with those changes.
     void TakeStep(const FrameStep &step) { Compose(rig_->GetOrder(), &step); }
-    // Whether something has been changed by hand since the last call.
-    bool TakeChanges() { return std::exchange(isChanged_, false); }
+    // Whether something has been changed by hand since the last call. Once in each update.
+    bool TakeChanges() {
+        changedBones_.reset();
+        return std::exchange(isChanged_, false);
+    }
+    // The bones still lie as physics has left them.
+    bool IsPlacedFromOutside() const { return isPlacedFromOutside_; }
+    // The pose that the matrices show. What has vanished stands as bound.
+    std::vector<TransInfo> MeasurePose() const;
     // One bone's matrix, had the bones that pose.
     math3d::Matrix ComposeBone(uint8_t bone, std::span<const TransInfo> pose) const;
 
@@ -111,6 +121,7 @@ private:
     };
 
     TransInfo GetLocal(uint8_t bone, std::span<const TransInfo> pose) const;
+    TransInfo MeasureBone(uint8_t bone) const;
     // All bones, or some over the matrices that the others have.
     void Compose(std::span<const uint8_t> bones, const FrameStep *step);
     void UndoIk();
@@ -124,13 +135,15 @@ private:
 
     std::shared_ptr<const Rig> rig_;
     std::vector<TransInfo> pose_;
-    std::vector<TransInfo> changedPose_; // counts while it is not empty
+    std::vector<TransInfo> changedPose_;        // counts while it is not empty
+    std::bitset<Rig::kMostBones> changedBones_; // since the last update
     mutable std::vector<math3d::Matrix> matrices_;
     std::vector<math3d::Matrix> skinMatrices_;
     uint32_t poseVersion_ = MakeVersion(), skinVersion_ = 0;
     mutable bool isDue_ = false; // the matrices are still to be composed, from pose_ alone
     bool isChanged_ = false;
     bool keepsDisconnectedChildren_ = false;
+    bool isPlacedFromOutside_ = false;
     std::vector<BoneState> boneStates_; // empty until one is special
     std::unique_ptr<IkChain> ik_;
 };

@@ -29,19 +29,21 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
     const std::shared_ptr<const Rig> old = ChangeRig(std::move(rig), playsOn);
     if (!playsOn) {
         current_ = previous_ = {};
+        currentPose_.clear();
         previousPose_.clear();
         events_.clear();
         animRates_.clear();
         additiveDeltas_.clear();
         transitLeft_ = 0;
-        isEndPending_ = false;
+        isFading_ = isEndPending_ = false;
     }
     const Skeleton &from = old->GetSkeleton();
     const std::span reference = GetRig().GetReferencePose();
-    previousPose_ = GetRig().CarryOver(from, std::move(previousPose_), {reference.begin(), reference.end()});
+    for (std::vector<TransInfo> *pose : {&currentPose_, &previousPose_})
+        *pose = GetRig().CarryOver(from, std::move(*pose), {reference.begin(), reference.end()});
     for (auto &[name, delta] : additiveDeltas_)
         delta = GetRig().CarryOver(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
-    isNotReady_ = bool(current_.main.place); // so that new bones find their places, also while it stands
+    isPoseDue_ = bool(current_.main.place); // so that new bones find their places, also while it stands
 }
 
 void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
@@ -50,34 +52,21 @@ void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
 
 void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     const FrameStep step = GetFrameStep(world);
-    const bool hasChanges = TakeChanges();
+    const bool hasChanges = TakeChanges(), isMoving = IsMoving();
     events_.clear();
-    TouchAnim(current_.main.place);
-    for (const SkelPlayState &layer : current_.layers) TouchAnim(layer.place);
+    TouchAnims(current_);
+    if (isMoving) Advance();
+    if (!withPose) return;
+    const bool isNew = isPoseDue_ && MakePose();
+    // Without a new one the IK chain may reach elsewhere from the old.
+    if (isNew || isMoving || hasChanges) ShowNewPose(&step);
+}
 
-    if (current_.main.clock.IsPlaying()) {
-        if (transitLeft_ > 0 && previous_.main.clock.IsPlaying()) {
-            TouchAnim(previous_.main.place);
-            for (const SkelPlayState &layer : previous_.layers) TouchAnim(layer.place);
-            Step(previous_.main);
-            AdvanceLayers(previous_);
-            if (withPose) Evaluate(previous_, previousPose_);
-        }
-        AdvanceLayers(current_);
-        StepCurrent();
-        // What has stopped in a frame without a pose still has its last one to show.
-        isNotReady_ = withPose ? !Evaluate(current_, EditPose()) : !current_.main.clock.IsPlaying();
-        if (transitLeft_ > 0) {
-            if (withPose) CrossFade();
-            transitLeft_ = std::max(transitLeft_ - GetFrameTime() * rate_, 0.f);
-        }
-        if (withPose) ShowNewPose(step);
-    } else if (withPose && isNotReady_ && Evaluate(current_, EditPose())) {
-        isNotReady_ = false;
-        ShowNewPose(step);
-    } else if (withPose && hasChanges) {
-        ShowNewPose(step); // the old one, from which the IK chain may reach elsewhere
-    }
+bool SkeletalAnim::CatchUp() {
+    if (!isPoseDue_ || IsPlacedFromOutside()) return false;
+    MakePose();
+    ShowNewPose(nullptr);
+    return true;
 }
 
 void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
@@ -88,7 +77,7 @@ void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
     if (&state == &current_.main) isEndPending_ = isEndOfLoopTold_ = false;
     transitLeft_ = 0;
     TouchAnim(current_.main.place);
-    isNotReady_ = !Evaluate(current_, EditPose());
+    MakePose();
     ShowPose(nullptr);
 }
 
@@ -96,6 +85,18 @@ void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
 
 // Of this player, in milliseconds.
 float SkeletalAnim::GetFrameTime() const { return float(FrameTimeControl::GetFrameTime()) * pace_; }
+
+void SkeletalAnim::Advance() {
+    if (transitLeft_ > 0 && previous_.IsMoving()) {
+        TouchAnims(previous_);
+        Step(previous_.main);
+        AdvanceLayers(previous_);
+    }
+    AdvanceLayers(current_);
+    if (current_.main.clock.IsPlaying()) StepCurrent();
+    transitLeft_ = std::max(transitLeft_ - GetFrameTime() * rate_, 0.f);
+    isPoseDue_ = true;
+}
 
 bool SkeletalAnim::Step(SkelPlayState &state) const {
     state.clock.SetSpeed(GetSpeed(state));
@@ -122,24 +123,30 @@ void SkeletalAnim::AdvanceLayers(Play &play) {
         const utils::PlayClock before = layer.clock;
         if (!layer.clock.IsPlaying())
             layer.fade -= GetFrameTime() * kFadePerMillisecond;
-        else if (Step(layer))
-            QueueEvents(layer, before);
+        else if (Step(layer) && (&play == &current_ || !FindState(GetRig().GetGlobalIndex(layer.place))))
+            QueueEvents(layer, before); // one that goes on in the new play passes them there
     }
     std::erase_if(play.layers, [](const SkelPlayState &layer) { return layer.fade <= 0; });
 }
 
 void SkeletalAnim::QueueEvents(const SkelPlayState &state, const utils::PlayClock &before) {
     const SkelAnimsData &set = GetRig().GetSet(state.place.set);
+    ++stepCount_;
     set.GetAnimEvents(state.place.anim).CollectPassedEvents(before, state.clock, [&](const AnimEvent &event) {
         AnimEventRecord &record = events_.emplace_back(AnimEventRecord{GetRig().GetGlobalIndex(state.place),
                                                                        set.GetAnim(state.place.anim).nameHash,
-                                                                       event.nameHash, event.groupHash});
+                                                                       event.nameHash, event.groupHash, stepCount_});
         event.name.copy(record.name, kAnimNameSize - 1);
     });
 }
 
 void SkeletalAnim::TouchAnim(AnimPlace place, bool async) const {
     if (place) GetRig().GetSet(place.set).EnsureAnimResident(place.anim, async);
+}
+
+void SkeletalAnim::TouchAnims(const Play &play) const {
+    TouchAnim(play.main.place);
+    for (const SkelPlayState &layer : play.layers) TouchAnim(layer.place);
 }
 
 // --- Poses
@@ -191,10 +198,24 @@ void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
     }
 }
 
-void SkeletalAnim::CrossFade() {
+// As the clocks stand, however often it is called. False while its keys are not there.
+bool SkeletalAnim::MakePose() {
+    const std::span<TransInfo> pose = EditPose();
+    if (!isFading_) {
+        isPoseDue_ = !Evaluate(current_, pose);
+        return !isPoseDue_;
+    }
+    if (!previous_.isStopped) Evaluate(previous_, previousPose_);
+    isPoseDue_ = !Evaluate(current_, currentPose_);
+    isFading_ = transitLeft_ > 0;
+    std::ranges::copy(currentPose_, pose.begin());
+    if (isFading_) CrossFade(pose);
+    return !isPoseDue_;
+}
+
+void SkeletalAnim::CrossFade(std::span<TransInfo> pose) const {
     const float t = transitLeft_ / transitLength_;
     const Slerper slerp(t);
-    const std::span<TransInfo> pose = EditPose();
     for (size_t bone = 0; bone < pose.size(); ++bone) {
         TransInfo &to = pose[bone];
         const TransInfo &from = previousPose_[bone];

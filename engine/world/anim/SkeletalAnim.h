@@ -23,10 +23,14 @@ public:
 
     // Without `withPose` only time passes. The matrix is the model's, for dynamic bones.
     void Tick(bool withPose, const math3d::Matrix &world);
+    // For who is seen again: the pose that the clocks have come to. No time passes. False when he has it already.
+    bool CatchUp();
     // Those of the last Tick, until the next or until something is played.
     std::span<const AnimEventRecord> GetEvents() const { return events_; }
-    // Its keys have not come yet, and the pose is still the old one.
-    bool IsWaitingForKeys() const { return isNotReady_; }
+    // Its clip plays, or one that is laid over it, or it still fades. What has ended holds its last pose meanwhile.
+    bool IsMoving() const { return current_.IsMoving() || (!current_.isStopped && transitLeft_ > 0); }
+    // The pose is older than the clocks: nobody has asked for a new one, or its keys have not come yet.
+    bool IsPoseDue() const { return isPoseDue_; }
     // The current animation has ended or completed a loop, and nobody has taken note.
     bool IsEndPending() const { return isEndPending_; }
     void AcknowledgeEnd() { isEndPending_ = false; }
@@ -39,9 +43,12 @@ public:
     bool PlaySegment(std::string_view name, AnimTransit transition = {}, float rate = 1);
     bool PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition = {}, float rate = 1);
     bool PlayGroup(std::string_view name, AnimTransit transition = {}, float rate = 1);
-    void Stop() { current_.main.clock.Stop(); }
+    // All of it, as it stands.
+    void Stop();
     // Of the layer that plays the animation, or else of the current one. It ends a transition, and shows at once.
     void SetTime(float milliseconds, AnimIndex anim = kNoAnim);
+    // Grows with each play that does not merely go on with a fade.
+    uint32_t GetPlayCount() const { return playCount_; }
     // For what is played from now on.
     void SetReverse(bool reverse) { isReverse_ = reverse; }
     // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.
@@ -93,32 +100,47 @@ private:
         std::vector<SkelPlayState> layers;
         int additiveType = 0;
         const std::vector<TransInfo> *additiveDelta = nullptr; // one of additiveDeltas_
+        bool isStopped = false;
+
+        bool IsMoving() const { return !isStopped && (main.clock.IsPlaying() || !layers.empty()); }
+        bool IsAlike(const Play &other) const {
+            return additiveType == other.additiveType && additiveDelta == other.additiveDelta;
+        }
     };
 
     float GetFrameTime() const;
+    void TouchAnims(const Play &play) const;
+    void Advance();
     bool Step(SkelPlayState &state) const;
     void StepCurrent();
     void AdvanceLayers(Play &play);
     bool Evaluate(Play &play, std::span<TransInfo> pose);
     void BlendLayers(Play &play, std::span<TransInfo> pose);
-    void CrossFade();
+    bool MakePose();
+    void CrossFade(std::span<TransInfo> pose) const;
 
     void BeginPlay();
     void Start(SkelPlayState &state, AnimPlace place, float startTime, bool loop, float rate);
+    void SetSpeedFactor(SkelPlayState &state, float rate);
     void SetupTransition(AnimTransit asked, bool isGroup = false);
+    void FadeFromDrawnPose();
+    bool GoOnFading(AnimPlace place, const PlayOptions &options, bool loop);
     bool PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType, const std::vector<TransInfo> *delta);
     bool PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimTransit transition, float rate);
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;
 
     Play current_, previous_;
-    std::vector<TransInfo> previousPose_; // of the previous play, while that fades out
+    // While one fades into the other, for their mixture is no pose to go on from.
+    std::vector<TransInfo> currentPose_, previousPose_;
     std::vector<AnimEventRecord> events_;
+    uint32_t playCount_ = 0, stepCount_ = 0; // the latter of clips
 
     float rate_ = 1, pace_ = 1;
     TransitType transitType_ = TransitType::None;
     float transitLength_ = 0, transitLeft_ = 0;
+    bool isFading_ = false; // until the pose has been made that follows the transition's end
     bool isReverse_ = false;
-    bool isNotReady_ = false;
+    bool isPoseDue_ = false;
     bool isEndPending_ = false, isEndOfLoopTold_ = false;
 
     std::map<AnimIndex, float> animRates_;

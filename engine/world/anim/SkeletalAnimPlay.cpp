@@ -144,11 +144,20 @@ float SkeletalAnim::GetAnimRate(AnimIndex anim) const {
 
 // --- The steps of every play
 
+void SkeletalAnim::Stop() {
+    current_.main.clock.Stop();
+    current_.isStopped = true;
+}
+
 void SkeletalAnim::BeginPlay() {
+    ++playCount_;
+    CatchUp(); // for a fade begins with the pose
     previous_ = current_;
-    previousPose_.assign(GetPose().begin(), GetPose().end());
+    currentPose_.assign(GetPose().begin(), GetPose().end());
+    previousPose_ = currentPose_;
     current_.additiveType = 0;
     current_.additiveDelta = nullptr;
+    current_.isStopped = false;
     events_.clear();
     isEndPending_ = isEndOfLoopTold_ = false;
 }
@@ -164,8 +173,7 @@ void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime,
     }
     state = {};
     state.place = place;
-    state.speedFactor = rate >= 0 && std::isfinite(rate) ? rate : 1;
-    animRates_[GetRig().GetGlobalIndex(place)] = state.speedFactor;
+    SetSpeedFactor(state, rate);
 
     utils::PlayClock &clock = state.clock;
     clock.SetLength(anim.length);
@@ -178,6 +186,11 @@ void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime,
 
     TouchAnim(place);
     GetRig().GetSet(place.set).ResetAnimResidency(place.anim);
+}
+
+void SkeletalAnim::SetSpeedFactor(SkelPlayState &state, float rate) {
+    state.speedFactor = rate >= 0 && std::isfinite(rate) ? rate : 1;
+    animRates_[GetRig().GetGlobalIndex(state.place)] = state.speedFactor;
 }
 
 void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
@@ -194,23 +207,51 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
     if (asked.time > -kTolerance && std::isfinite(asked.time)) transition.time = asked.time;
 
     TransitType &type = transition.type;
-    if (!before.place || transition.time <= 0 || type == TransitType::None) {
+    const bool hasPoseBefore = before.place || IsPlacedFromOutside();
+    if (!hasPoseBefore || transition.time <= 0 || type == TransitType::None) {
         type = TransitType::None;
-    } else if (transitLeft_ > 0 || !before.clock.IsPlaying()) {
+    } else if (transitLeft_ > 0 || !previous_.IsMoving()) {
         type = TransitType::Immediate;
     } else if (type > TransitType::Cross) {
-        const bool wantsSync = type == TransitType::Morph || type == TransitType::Default;
-        if (isSameAnim && !isGroup && current_.additiveType == previous_.additiveType &&
-            current_.additiveDelta == previous_.additiveDelta)
+        const bool wantsSync = before.clock.IsPlaying() && (type == TransitType::Morph || type == TransitType::Default);
+        if (isSameAnim && !isGroup && current_.IsAlike(previous_))
             type = TransitType::None;
         else
             type = wantsSync && BeginSync(GetRig(), now, before) ? TransitType::Morph : TransitType::Cross;
     }
-    if (type < TransitType::Cross) before.clock.Stop();
+    previous_.isStopped = type < TransitType::Cross;
     transitType_ = type;
     transitLength_ = transitLeft_ = type == TransitType::None ? 0 : transition.time;
+    isFading_ = transitLeft_ > 0;
+    if (isFading_) FadeFromDrawnPose();
     // A single pose has no length: it is shown, and has ended.
-    isNotReady_ = isEndPending_ = !now.clock.IsPlaying();
+    isPoseDue_ = isEndPending_ = !now.clock.IsPlaying();
+}
+
+// Who gets up does so from how he lies. What the new play leaves alone stands as bound at once, or it would lie on.
+void SkeletalAnim::FadeFromDrawnPose() {
+    if (!IsPlacedFromOutside()) return;
+    const std::vector<TransInfo> drawn = MeasurePose();
+    const auto takeDriven = [&](const SkelPlayState &state) {
+        for (const auto [bone, track] : GetRig().GetBinding(state.place).GetDriven()) previousPose_[bone] = drawn[bone];
+    };
+    takeDriven(current_.main);
+    for (const SkelPlayState &layer : current_.layers) takeDriven(layer);
+}
+
+// Told to go on with the clip into which he is fading, he does.
+bool SkeletalAnim::GoOnFading(AnimPlace place, const PlayOptions &options, bool loop) {
+    SkelPlayState &state = current_.main;
+    const bool asksForMore = options.transition.time > -kTolerance || options.transition.type != TransitType::Default ||
+                             options.startTime >= -kTolerance;
+    const bool hasEnded = state.IsAtEnd() && !state.clock.IsPlaying() && state.clock.GetLength() > 0;
+    if (transitLeft_ <= 0 || place != state.place || asksForMore || hasEnded || !current_.layers.empty()) return false;
+    SetSpeedFactor(state, options.rate);
+    state.clock.loop = loop;
+    state.clock.reverse = isReverse_;
+    if (!state.clock.IsPlaying()) state.clock.Play();
+    current_.isStopped = false;
+    return true;
 }
 
 // --- The plays
@@ -224,6 +265,8 @@ bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int ad
                              const std::vector<TransInfo> *delta) {
     const SkelAnimation &anim = GetRig().GetAnim(place);
     const bool loop = options.flags & PlayFlag::kOwnLoop ? anim.loop : options.flags & PlayFlag::kLoop;
+    const bool isAlike = additiveType == current_.additiveType && delta == current_.additiveDelta;
+    if (isAlike && GoOnFading(place, options, loop)) return true;
     BeginPlay();
     current_.layers.clear();
     current_.additiveType = additiveType;
@@ -286,9 +329,11 @@ bool SkeletalAnim::PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimT
         LogWarning("Animation Add Must Have Group Size 2!");
         return false;
     }
-    if (group.addAnimType == current_.additiveType) return false;
+    const auto known = additiveDeltas_.find(group.name);
+    const bool playsAlready = known != additiveDeltas_.end() && current_.additiveDelta == &known->second;
+    if (playsAlready && group.addAnimType == current_.additiveType) return false;
     const AnimPlace places[] = {{set, group.members[0].anim}, {set, group.members[1].anim}};
-    if (!additiveDeltas_.contains(group.name)) {
+    if (known == additiveDeltas_.end()) {
         // What the second does not drive stays as the first has it, and so gets no difference.
         std::vector<TransInfo> poses[2] = {{GetPose().begin(), GetPose().end()}};
         for (size_t i = 0; i < 2; ++i) {

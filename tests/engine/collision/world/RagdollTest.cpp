@@ -16,6 +16,7 @@ namespace {
 
 using namespace world;
 using collision::IRagdoll;
+using math3d::Matrix;
 using testing::HasSubstr;
 using Floats = std::vector<float>;
 
@@ -313,6 +314,45 @@ TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
     std::vector<long> places;
     for (int frame = 0; frame < 8; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - start));
     EXPECT_THAT(places, testing::ElementsAre(4, 3, 2, 1, 0, 0, 0, 0));
+}
+
+TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
+    AddBalls();
+    AddArm();
+    AddGround(-4);
+    ModelSkeletal &hero = AddLooseHero();
+    Run(60);
+    const SkeletalAnim &player = hero.GetAnimPlayer();
+    const auto compose = [&](uint8_t last) {
+        Matrix place = math3d::kIdentity, local;
+        for (uint8_t bone = last; bone != kNoBone; bone = player.GetRig().GetLinks()[bone].parent) {
+            player.GetBonePrs(bone)->ToMatrix(local);
+            place.PostMultiply(local);
+        }
+        return place;
+    };
+    for (const uint8_t bone : {kRoot, kHand, kFinger})
+        EXPECT_THAT(compose(bone).GetRow(3), IsNear(player.GetBoneMatrix(bone).GetRow(3), 1e-3f));
+
+    const Vector3 root = PlaceOf(hero, kRoot), hand = PlaceOf(hero, kHand);
+    hero.SetPhysicsEnable(false);
+    hero.PlayAnimation(kSwing, {{3000, TransitType::Cross}});
+    Run(1);
+    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(root, 0.1f));
+    EXPECT_THAT(PlaceOf(hero, kHand), IsNear(hand, 0.1f));
+    EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 0, 0})) << "the clip does not name it";
+    Run(180);
+    EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({2, 0, 0}));
+
+    // A piece that has vanished is no place to begin from.
+    hero.SetPhysicsEnable(true);
+    Run(1);
+    hero.SetPhysicsEnable(false);
+    IRagdoll::Of(hero)->ClearBoneMatrices();
+    EXPECT_GT(player.GetBonePrs(kHand)->position.x + player.GetBonePrs(kRoot)->position.x, 1e30f);
+    hero.PlayAnimation(kReach, {{3000, TransitType::Cross}});
+    Run(1);
+    EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({4, 0, 0}, 0.1f));
 }
 
 TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {

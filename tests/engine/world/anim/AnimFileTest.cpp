@@ -216,7 +216,7 @@ TEST_F(AnimFiles, SeparateAnimationsComeOnFirstUseAndGoWhenIdle) {
         const AnimPlayRequest both[] = {{.anim = 1}, {.anim = 2}};
         player.PlayRequests(both);
         player.Update(true, placement);
-        EXPECT_TRUE(player.IsWaitingForKeys());
+        EXPECT_TRUE(player.IsPoseDue());
         while (resident() != "xxxx") GisLoader::Instance().ApplyCompleted(), std::this_thread::yield();
         Frames(4);
         EXPECT_THAT(Local(kHip), IsNear({0, 0, 4}));

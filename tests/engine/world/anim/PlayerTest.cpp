@@ -1,3 +1,4 @@
+#include "engine/world/anim/graph/IAnimationNode.h"
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/AnimFixture.h"
 
@@ -98,11 +99,11 @@ TEST_F(Player, Transitions) {
     Use(file.AddTransit("walk", "run", 3, 400));
     // At 200 ms of the walk, three frames into the run.
     const std::pair<AnimTransit, math3d::Vector3> cases[] = {
-        {{}, {2.5f, 10}},
-        {{800}, {3.75f, 5}},
-        {{-1, TransitType::Immediate}, {1, 10}},
-        {{-1, TransitType::Morph}, {2.5f, 10}},
-        {{-1, TransitType(9)}, {2.5f, 10}},
+        {{}, {1.25f, 15}},
+        {{800}, {3.125f, 7.5f}},
+        {{-1, TransitType::Immediate}, {0.5f, 15}},
+        {{-1, TransitType::Morph}, {1.25f, 15}},
+        {{-1, TransitType(9)}, {1.25f, 15}},
         {{400, TransitType::None}, {0, 20}},
         {{0, TransitType::Cross}, {0, 20}},
     };
@@ -219,7 +220,10 @@ TEST_F(Player, SynchronisedMembersEndTheirCyclesTogetherEachTime) {
 
 TEST_F(Player, AdditiveGroups) {
     const XmlAttributes walk = {{"Name", "walk"}}, run = {{"Name", "run"}};
-    Use(file.AddGroup("lean", {walk, run}, 1).AddGroup("three", {walk, run, run}, 1).AddGroup("empty", {}));
+    Use(file.AddGroup("lean", {walk, run}, 1)
+            .AddGroup("lean back", {run, walk}, 1)
+            .AddGroup("three", {walk, run, run}, 1)
+            .AddGroup("empty", {}));
     Play("walk");
     Frames(2);
     EXPECT_TRUE(player.PlayGroup("lean"));
@@ -227,6 +231,8 @@ TEST_F(Player, AdditiveGroups) {
     Frames(2);
     EXPECT_THAT(Local(kHip), IsNear({4, 20, 0}));
     EXPECT_THAT(Local(kLeg), IsNear({0, -1, 0}));
+    EXPECT_TRUE(player.PlayGroup("lean back"));
+    EXPECT_TRUE(player.PlayGroup("lean"));
     player.FindAnimGroup("lean")->addAnimType = -1;
     player.PlayGroup("lean");
     Frames();
@@ -273,6 +279,30 @@ TEST_F(Player, BonesAreOverriddenDisconnectedAndLocked) {
     math3d::Vector3 center, half;
     player.GetBounds(center, half);
     EXPECT_THAT(half, IsNear({0.6f, 1.1f, 0.1f}));
+}
+
+// Whoever aims does it in each frame, from where the animation has the bone; also in a pose that is held.
+TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
+    const std::function<void()> holds[] = {
+        [&] { Play("hit"), Frames(11); },
+        [&] {
+            player.SetAnimationTree(player.CreateNode("Source"));
+            Frames();
+            player.DeactivateAnimationTree();
+        },
+    };
+    for (const auto &hold : holds) {
+        hold();
+        const math3d::Vector3 held = Local(kArm), raised = held + math3d::Vector3{0, 5, 0}, low = {0, -9, 0};
+        for (int frame = 0; frame < 3; ++frame) {
+            EXPECT_THAT(Local(kArm), IsNear(held));
+            player.SetBonePrs(kArm, 1, &raised, nullptr, nullptr);
+            EXPECT_THAT(Local(kArm), IsNear(raised));
+            player.Update(false, placement);
+        }
+        player.SetBonePrs(kSpine, 1, &low, nullptr, nullptr);
+        EXPECT_THAT(Place(kArm), IsNear(Local(kHip) + low + raised)) << "still raised";
+    }
 }
 
 TEST_F(Player, AMergedSkeletonPlaysOnWithItsBonesStates) {
