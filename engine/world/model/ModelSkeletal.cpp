@@ -7,6 +7,7 @@
 #include "engine/world/anim/Animator.h"
 #include "engine/world/decal/IDecalObject.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/model/IAnimListener.h"
 #include "engine/world/model/MeshSkelSegment.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
@@ -122,6 +123,14 @@ void ModelSkeletal::OnEnterScene(IScene &scene) {
 
 // --- A frame. Hot
 
+void ModelSkeletal::StepAnimator(bool withPose) {
+    {
+        const utils::PerfScope<"BoneUpdate"> scope;
+        animator_->Update(withPose, GetSpaceNode()->GetWorldMatrix());
+    }
+    for (IAnimListener *listener : animListeners_) listener->OnAnimStep(*animator_);
+}
+
 void ModelSkeletal::Update() {
     if (!GetSpaceNode()) return;
     SetPace(playRate_ * speedRequests_.Take());
@@ -130,10 +139,7 @@ void ModelSkeletal::Update() {
                (int64_t(common::g_interfaces.game->GetFrameCount()) + GetSerial()) % updateFrequency_ == 0;
     };
     const bool evaluates = std::exchange(isDirty_, false) || (TakeNeedOfPose() && animator_->IsAnimating() && isDue());
-    {
-        const utils::PerfScope<"BoneUpdate"> scope;
-        animator_->Update(evaluates, GetSpaceNode()->GetWorldMatrix());
-    }
+    StepAnimator(evaluates);
     StepTriggers();
     Model::Update();
     StepSequence();
@@ -145,7 +151,7 @@ void ModelSkeletal::Update() {
 
 void ModelSkeletal::UpdateBone() {
     if (!GetSpaceNode()) return;
-    animator_->Update(true, GetSpaceNode()->GetWorldMatrix());
+    StepAnimator(true);
     OnPoseChanged();
 }
 

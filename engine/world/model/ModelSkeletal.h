@@ -11,6 +11,7 @@
 namespace kivo::world {
 
 class Animator;
+class IAnimListener;
 class MeshSkeletalData;
 class MeshSkelSegment;
 
@@ -65,6 +66,10 @@ public:
     // Whether skinning on the CPU also turns normals and tangents.
     void SetEnableNormalUpdate(bool enable) { updatesNormals_ = enable; }
     bool GetNormalUpdate() const { return updatesNormals_; }
+
+    // Borrowed.
+    void AddAnimListener(IAnimListener &listener) { animListeners_.push_back(&listener); }
+    void RemoveAnimListener(IAnimListener &listener) { std::erase(animListeners_, &listener); }
 
     // --- Triggers: ModelSkeletalTriggers.cpp
 
@@ -144,6 +149,7 @@ private:
     void OnAnimStopped(AnimIndex anim);
     template <class Visit>
     void ForEachTrigger(Visit visit);
+    void StepAnimator(bool withPose);
     template <class Visit>
     void ForEachTriggerOf(AnimIndex anim, Visit visit);
     template <class Visit>
@@ -168,6 +174,7 @@ private:
     uint16_t seqSet_ = 0;
     size_t nextSeqItem_ = 0;
     float seqItemTime_ = 0;
+    std::vector<IAnimListener *> animListeners_;
 };
 
 } // namespace kivo::world

@@ -3,6 +3,7 @@
 #include "engine/world/anim/Animator.h"
 #include "engine/world/anim/graph/IAnimationNode.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/model/IAnimListener.h"
 #include "engine/world/model/ModelSkeletal.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
@@ -221,7 +222,10 @@ void ModelSkeletal::StepSequence() {
                             ? animator_->IsEndPending() || animator_->GetCurrentState().IsAtEnd()
                             : seqItemTime_ >= duration;
     hasSeqEnded_ = isOver && !StartNextSeqItem();
-    if (hasSeqEnded_) StopAnimation();
+    if (!hasSeqEnded_) return;
+    for (IAnimListener *listener : animListeners_) listener->OnAnimSeqEnd();
+    // What has ended by itself may still fade in.
+    animator_->GetCurrentState().clock.IsPlaying() ? StopAnimation() : OnAnimStopped(animator_->GetCurrentAnim());
 }
 
 } // namespace kivo::world

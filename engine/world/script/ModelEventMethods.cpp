@@ -4,6 +4,7 @@
 #include "engine/game/FindEvent.h"
 #include "engine/script/Extend.h"
 #include "engine/script/PyCallback.h"
+#include "engine/world/model/IAnimListener.h"
 #include "engine/world/script/ModelArguments.h"
 #include "engine/world/script/ScriptValues.h"
 
@@ -35,61 +36,97 @@ struct Condition {
     bool isGrouped = false, isMultiple = true;
 };
 
-// In the game's queue, from which the model takes it when it is released. It keeps the model's wrapper alive.
-class ModelEvent final : public common::EventBase {
+// In the game's queue, from which the model takes it when it is released. It keeps the model's wrapper alive. What the
+// model's updates bring it tells once, in the frame that follows, whatever becomes of the model meanwhile.
+class ModelEvent final : public common::EventBase, IAnimListener {
 public:
     ModelEvent(ModelSkeletal &model, Condition wanted, PyObject *callable, PyObject *data)
         : condition(std::move(wanted)), model_(model), wrapper_(Ref::Share(model.GetScriptObject())),
           data_(Ref::Share(data == Py_None ? nullptr : data)), callback_(callable, nullptr),
-          keyHash_(common::HashString(condition.key.c_str())), keyName_(condition.key) {}
+          keyHash_(common::HashString(condition.key.c_str())) {
+        model_.AddAnimListener(*this);
+    }
 
     const char *GetTypeName() const override { return condition.kind.name; }
     bool IsOnce() const override { return !condition.isMultiple; }
     bool IsScriptCall() const override { return true; }
     bool Matches(const void *object) const override { return object == static_cast<IModel *>(&model_); }
     bool Find(const void *callable) const override { return callback_.IsSame(callable); }
-    bool IsReady() override;
+    bool IsReady() override { return &condition.kind == &kEnd ? model_.GetAnimPlayer().IsEndPending() : !due_.empty(); }
     void Fire() override;
+    void OnRemoved() override { model_.RemoveAnimListener(*this); }
 
     const Condition condition;
 
 private:
+    struct Call {
+        std::string anim, key;
+    };
+
+    void OnAnimStep(const SkeletalAnim &player) override;
+    void OnAnimSeqEnd() override {
+        if (&condition.kind == &kSeqEnd) due_.resize(1);
+    }
+    void CollectKeys(const SkeletalAnim &player);
+    bool IsTransitBegun(const SkeletalAnim &player);
+    void Invoke(const Call &call);
+
     ModelSkeletal &model_;
     Ref wrapper_, data_;
     PyCallback callback_;
     uint32_t keyHash_;
-    std::string keyName_, animName_; // for the next call
+    std::vector<Call> due_;
+
+    // Of the current animation, as the last step has left it.
+    AnimIndex anim_ = kNoAnim;
+    int32_t loop_ = 0;
     bool isPastTransit_ = false;
 };
 
-bool ModelEvent::IsReady() {
-    const SkeletalAnim &player = model_.GetAnimPlayer();
-    if (&condition.kind == &kEnd) return player.IsEndPending();
-    if (&condition.kind == &kSeqEnd) return model_.IsAnimSeqEnded();
-    if (&condition.kind == &kTransit) {
-        const SkelAnimation *anim = player.GetAnim(kNoAnim);
-        const bool isPast = anim && player.GetCurrentState().GetTime() >= anim->length - anim->transitTime;
-        if (std::exchange(isPastTransit_, isPast) || !isPast) return false;
-        animName_ = anim->name;
-        return true;
-    }
+void ModelEvent::OnAnimStep(const SkeletalAnim &player) {
+    if (&condition.kind == &kTransit && IsTransitBegun(player)) due_.push_back({player.GetAnim(kNoAnim)->name});
+    if (condition.kind.tellsKey) CollectKeys(player);
+}
+
+// Each time that one clip has passed it. Of clips that blend the first counts, or a walk that turns into a run would
+// take each step twice.
+void ModelEvent::CollectKeys(const SkeletalAnim &player) {
+    std::optional<uint32_t> step;
     for (const AnimEventRecord &event : player.GetEvents()) {
         if (condition.anim != kNoAnim && condition.anim != event.anim) continue;
         if (keyHash_ != (condition.isGrouped ? event.groupHash : event.nameHash)) continue;
-        animName_ = player.GetAnim(event.anim)->name;
-        keyName_ = event.name;
-        return true;
+        if (event.step != step.value_or(event.step)) continue;
+        step = event.step;
+        due_.push_back({player.GetAnim(event.anim)->name, event.name});
     }
-    return false;
+}
+
+// Once in each loop, also if that has ended within the same step.
+bool ModelEvent::IsTransitBegun(const SkeletalAnim &player) {
+    const SkelAnimation *anim = player.GetAnim(kNoAnim);
+    const utils::PlayClock &clock = player.GetCurrentState().clock;
+    const bool isSame = std::exchange(anim_, player.GetCurrentAnim()) == player.GetCurrentAnim();
+    const bool hasLooped = std::exchange(loop_, clock.GetLoopCount()) < clock.GetLoopCount() && isSame;
+    const bool isPast = anim && float(clock.GetPosition()) >= anim->length - anim->transitTime;
+    const bool wasPast = std::exchange(isPastTransit_, isPast) && isSame;
+    return wasPast ? isPast && hasLooped : isPast || (hasLooped && anim && anim->transitTime > 0);
 }
 
 void ModelEvent::Fire() {
+    if (&condition.kind == &kEnd) {
+        model_.GetAnimPlayer().AcknowledgeEnd();
+        return Invoke({});
+    }
+    for (const Call &call : std::exchange(due_, {}))
+        if (!IsCancelled()) Invoke(call); // a call may remove this event, which lasts until they have all returned
+}
+
+void ModelEvent::Invoke(const Call &call) {
     const EventKind &kind = condition.kind;
     if (kind.trace) common::LogPrint(kTraceLevel, "%s", kind.trace);
-    if (&kind == &kEnd) model_.GetAnimPlayer().AcknowledgeEnd();
     std::vector<Ref> items = {wrapper_};
-    if (kind.tellsAnim) items.push_back(Ref::Take(PyString_FromString(animName_.c_str())));
-    if (kind.tellsKey) items.push_back(Ref::Take(PyString_FromString(keyName_.c_str())));
+    if (kind.tellsAnim) items.push_back(Ref::Take(PyString_FromString(call.anim.c_str())));
+    if (kind.tellsKey) items.push_back(Ref::Take(PyString_FromString(call.key.c_str())));
     if (data_) items.push_back(data_);
     const Ref arguments = Ref::Take(PyTuple_New(Py_ssize_t(items.size())));
     for (Py_ssize_t i = 0; Ref & item : items) PyTuple_SET_ITEM(arguments.Get(), i++, item.Release());

@@ -121,6 +121,8 @@ AnimFile MakeAnimations() {
     return AnimFile{
         {MakeGait("walk", 1000, 0.5f, 0), greet, MakeGait("stand", 1500, 0, 0), MakeGait("run", 600, 0.95f, 0.2f)}}
         .AddEvents("walk", {{"step", 250}, {"step", 750}})
+        .AddEvents("wave", {{"clap", 510}, {"clap", 610}, {"clap", 710}})
+        .AddSequence("greeting", {{{"Name", "wave"}, {"Duration", -1.f}}})
         .AddTransit("wave", "walk", kCrossFade, 300);
 }
 

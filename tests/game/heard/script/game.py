@@ -1,0 +1,7 @@
+# What the client calls for a key.
+on_key = None
+
+
+def on_key_msg(message, key):
+    if on_key:
+        on_key()
