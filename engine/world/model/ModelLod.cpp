@@ -148,7 +148,9 @@ void ModelLod::Show(bool full, bool coarse) {
     if (!form) return;
     const bool appears = coarse && !form->IsVisible();
     form->SetHidden(HiddenBy::kLod, !coarse);
-    if (appears) PassOnPose();
+    if (!appears || !hasPosedForm_) return;
+    static_cast<ModelSkeletal &>(model_).CatchUpWithAnimation();
+    PassOnPose();
 }
 
 // --- The model's side

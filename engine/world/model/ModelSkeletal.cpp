@@ -155,6 +155,15 @@ void ModelSkeletal::UpdateBone() {
     OnPoseChanged();
 }
 
+void ModelSkeletal::OnShown(bool isVisible) {
+    Model::OnShown(isVisible);
+    if (isVisible) CatchUpWithAnimation();
+}
+
+void ModelSkeletal::CatchUpWithAnimation() {
+    if (animator_->CatchUp()) OnPoseChanged();
+}
+
 void ModelSkeletal::OnPoseChanged() {
     if (!GetSpaceNode() || GetMeshCount() == 0) return;
     GetSpaceNode()->SetBounding(FollowBoundingBone(GetLocalBox()), BoundsSpace::Local);

@@ -96,6 +96,8 @@ public:
     void UpdateBone();
     // Brings bounds and carried objects to the pose.
     void OnPoseChanged();
+    // For who is seen again, himself or by his coarse form. It steps no clock and fires no event.
+    void CatchUpWithAnimation();
     // That of its namesakes among the other's bones. Nothing may play here.
     void TakePose(const ModelSkeletal &other);
     // It is the coarse form of the character whose node bears its own.
@@ -125,6 +127,7 @@ private:
     std::unique_ptr<MeshSegment> CreateSegment(MeshData &data) override;
     bool CanAddMesh(const MeshData &data) override;
     void OnMeshesChanged() override;
+    void OnShown(bool isVisible) override;
     void OnSocketsRemoved(uint32_t first, uint32_t count) override;
     math3d::Matrix GetLocalSocketMatrix(uint32_t socket) const override;
 
@@ -139,17 +142,19 @@ private:
     bool IsHeldByPhysics() const;
     void Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong);
     void PlayRootTrack();
+    void AdaptRootTrack(ITrack &track) const;
+    bool IsOnRootTrack() const;
     void StopRootTrack();
     void PlayInChildren(PlayOptions options);
     bool StartNextSeqItem();
     void StepSequence();
 
+    void StepAnimator(bool withPose);
     void StepTriggers();
     void OnAnimChanged(AnimIndex previous);
     void OnAnimStopped(AnimIndex anim);
     template <class Visit>
     void ForEachTrigger(Visit visit);
-    void StepAnimator(bool withPose);
     template <class Visit>
     void ForEachTriggerOf(AnimIndex anim, Visit visit);
     template <class Visit>
@@ -164,17 +169,18 @@ private:
     int updateFrequency_ = 1;
     bool isDirty_ = true;
     bool updatesNormals_;
+    bool hasAnimEnded_ = false; // and its triggers have heard of it
     bool hasSeqEnded_ = false;
     bool standsIn_ = false;
     common::Held<ITrack> rootTrack_; // of the current animation, on the node
     std::vector<TriggerEx::Pointer> runtimeTriggers_;
+    std::vector<IAnimListener *> animListeners_;
     PhysicsBones physicsBones_{*this};
 
     const AnimSeq *seq_ = nullptr; // that runs
     uint16_t seqSet_ = 0;
     size_t nextSeqItem_ = 0;
     float seqItemTime_ = 0;
-    std::vector<IAnimListener *> animListeners_;
 };
 
 } // namespace kivo::world

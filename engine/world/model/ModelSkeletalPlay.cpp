@@ -34,7 +34,10 @@ ModelSkeletal::Mover ModelSkeletal::GetMover() const {
 }
 
 void ModelSkeletal::OnPhysicsEnable(bool enable) {
-    if (enable) StopAnimation();
+    if (enable) {
+        animator_->CatchUp(); // or who has not been seen would fall as he was seen last
+        StopAnimation();
+    }
     animator_->SetTreeResting(enable);
 }
 
@@ -51,12 +54,17 @@ bool ModelSkeletal::Play(Start start) {
     if (IsHeldByPhysics()) return true;
     const GraphOperation operation;
     const AnimIndex previous = animator_->GetCurrentAnim();
+    const uint32_t playCount = animator_->GetPlayCount();
     if (!start()) return false;
+    hasAnimEnded_ = false;
     animator_->GivePoseToPlayer();
     isDirty_ = true;
     seq_ = nullptr;
     if (!GetSpaceNode()) LogError("Model::OnAnimChanged failed: model has no space node!");
-    PlayRootTrack();
+    if (animator_->GetPlayCount() == playCount && IsOnRootTrack())
+        AdaptRootTrack(*rootTrack_);
+    else
+        PlayRootTrack();
     if (previous != animator_->GetCurrentAnim()) OnAnimChanged(previous);
     return true;
 }
@@ -114,8 +122,8 @@ void ModelSkeletal::StopAnimation(AnimIndex anim) {
 
 void ModelSkeletal::Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong) {
     animator_->SetTime(milliseconds, anim);
-    if (SpaceNode *node = SpaceNode::Of(GetSpaceNode()); node && rootTrack_ && node->GetTrack() == rootTrack_.get())
-        node->SetTrackTime(animator_->GetCurrentState().GetTime(), takesNodeAlong);
+    if (IsOnRootTrack())
+        SpaceNode::Of(GetSpaceNode())->SetTrackTime(animator_->GetCurrentState().GetTime(), takesNodeAlong);
     isDirty_ = true;
     OnPoseChanged();
 }
@@ -148,26 +156,39 @@ void ModelSkeletal::SetAnimLoop(bool loop) {
     if (rootTrack_) rootTrack_->SetLoop(loop);
 }
 
+bool ModelSkeletal::IsOnRootTrack() const {
+    return rootTrack_ && GetSpaceNode() && GetSpaceNode()->GetTrack() == rootTrack_.get();
+}
+
 void ModelSkeletal::StopRootTrack() {
-    ISpaceNode *node = GetSpaceNode();
-    if (node && rootTrack_ && node->GetTrack() == rootTrack_.get()) node->DetachFromTrack();
+    if (IsOnRootTrack()) GetSpaceNode()->DetachFromTrack();
     rootTrack_.reset();
 }
 
-// The node goes on from where it stands, along the pivot track of what plays now, if that has one. Its pace changes as
-// the poses do.
+// To the clip as it is played.
+void ModelSkeletal::AdaptRootTrack(ITrack &track) const {
+    const SkelPlayState &state = animator_->GetCurrentState();
+    track.SetLoop(state.clock.loop);
+    track.SetReverse(state.clock.reverse);
+    track.SetSpeed(animator_->GetSpeed(state));
+}
+
+// The node goes on from where it stands, along the pivot track of what plays now. Its pace changes as the poses do,
+// also into what has no such track: one that stands still lets it run out.
 void ModelSkeletal::PlayRootTrack() {
     ISpaceNode *node = GetSpaceNode();
     const SkelPlayState &state = animator_->GetCurrentState();
-    if (!node || !state.clock.IsPlaying() || !animator_->GetAnim(kNoAnim)->HasPivotMotion()) return StopRootTrack();
-    common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();
-    track->BindSegment(*animator_->GetAnim(kNoAnim)->pivotTrack);
-    track->SetRange(float(state.clock.GetRangeStart()), float(state.clock.GetRangeEnd()));
-    track->SetLoop(state.clock.loop);
-    track->SetReverse(state.clock.reverse);
-    track->SetSpeed(animator_->GetSpeed(state));
+    const bool isMoved = state.clock.IsPlaying() && animator_->GetAnim(kNoAnim)->HasPivotMotion();
     // A node counts its blend at the track's speed, and the player at the model's.
     const float blendTime = animator_->GetRunningTransition().time * state.speedFactor;
+    const bool runsOut = IsOnRootTrack() && rootTrack_->GetDuration() > 0 && blendTime > 0;
+    if (!node || !(isMoved || runsOut)) return StopRootTrack();
+    common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();
+    if (isMoved) {
+        track->BindSegment(*animator_->GetAnim(kNoAnim)->pivotTrack);
+        track->SetRange(float(state.clock.GetRangeStart()), float(state.clock.GetRangeEnd()));
+    }
+    AdaptRootTrack(*track);
     if (node->AttachToTrack(track.get(), {.blendTime = blendTime, .relative = true, .startPosition = state.GetTime()}))
         rootTrack_ = std::move(track);
 }

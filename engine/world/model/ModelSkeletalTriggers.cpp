@@ -46,9 +46,10 @@ void ModelSkeletal::StepTriggers() {
             if (trigger.animHash == event.animHash && trigger.eventHash == event.nameHash) FireTrigger(trigger, *this);
         });
 
+    // Once, for what others start over its last pose plays on.
     const SkelAnimation *anim = animator_->GetAnim(kNoAnim);
-    if (GetMover() == Mover::Clip && anim && !anim->loop && animator_->GetCurrentState().IsAtEnd())
-        OnAnimStopped(animator_->GetCurrentAnim());
+    const bool hasEnded = GetMover() == Mover::Clip && anim && !anim->loop && animator_->GetCurrentState().IsAtEnd();
+    if (!std::exchange(hasAnimEnded_, hasEnded) && hasEnded) OnAnimStopped(animator_->GetCurrentAnim());
 
     ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.KeepAlive(); });
     std::erase_if(runtimeTriggers_, [](const TriggerEx::Pointer &trigger) { return trigger->IsSpent(); });

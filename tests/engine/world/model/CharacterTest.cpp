@@ -280,7 +280,54 @@ TEST_F(Character, ThePaceOfItsNodeChangesAsThePosesFade) {
     EXPECT_NEAR(step(), 1, 0.01);
     hero.PlayAnimation(kSwing, {{400, TransitType::Cross}});
     Frames(1);
+    hero.PlayAnimation(kSwing, {.startTime = -1}); // he goes on with it
     for (const float pace : {3.f, 4.f, 5.f, 5.f}) EXPECT_NEAR(step(), pace, 0.01);
+}
+
+TEST_F(Character, ItRunsOutWhileItFadesIntoWhatDoesNotMoveIt) {
+    anims.version = 0x40005;
+    anims.clips[kReach].times = {0, 1000};
+    anims.clips[kReach].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 10}}}}};
+    ModelSkeletal &hero = AddHero();
+    hero.PlayAnimation(kReach);
+    Frames(3);
+    hero.PlayAnimation(kSwing, {{400, TransitType::Cross}});
+    float before = hero.GetSpaceNode()->GetPosition().z;
+    for (const float pace : {0.75f, 0.5f, 0.25f, 0.f, 0.f}) {
+        Frames(1);
+        EXPECT_NEAR(hero.GetSpaceNode()->GetPosition().z - before, pace, 0.01);
+        before = hero.GetSpaceNode()->GetPosition().z;
+    }
+}
+
+TEST_F(Character, WhoeverIsSeenAgainStandsAsHeDoesByThen) {
+    const auto show = [&] { return rig.Show([&] { world.Render(0); }).Letters(8, 4).substr(0, 8); };
+    ModelSkeletal &hero = AddHero();
+    const auto begin = [&] {
+        hero.PlayAnimation(kReach);
+        Frames(1);
+        EXPECT_EQ(show(), ".r..g...");
+    };
+    begin();
+    hero.SetVisible(false);
+    Frames(1);
+    hero.StopAnimation();
+    hero.SetVisible(true);
+    EXPECT_EQ(show(), ".r...g..") << "stopped unseen";
+
+    hero.SetLodConfig({}, 50);
+    begin();
+    ISpaceNode &eye = *camera->GetSpaceNode();
+    eye.SetPosition({0, 0, -100});
+    Frames(2);
+    eye.SetPosition({});
+    EXPECT_EQ(show(), ".r....g.") << "before the next update";
+    begin();
+    eye.SetPosition({0, 0, -100});
+    Frames(2);
+    eye.SetPosition({});
+    SetFrameTime(0);
+    EXPECT_EQ(Row(), ".r....g.");
 }
 
 // Whoever saves both in a frame can go back to it, in whatever order he sets them.

@@ -319,6 +319,16 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
     }
 }
 
+TEST_F(Triggers, WhatALayerStartsOutlivesTheCurrentAnimation) {
+    ModelSkeletal &hero = Reach({Sockets({})}, 0);
+    hero.AddRuntimeTrigger(Spark(0));
+    const AnimPlayRequest both[] = {{.anim = kSwing, .loop = false, .startTime = 0, .isMain = true},
+                                    {.anim = kReach, .loop = false, .startTime = 0}};
+    hero.PlayAnimGroupList(both, {0});
+    Frames(5);
+    EXPECT_TRUE(Carried(hero));
+}
+
 TEST_F(Triggers, ALoopCannotStopSmoothly) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(TriggerOrder::kSmoothStop, "draw", SaveSfx(Lasting(1, true)).c_str()));
