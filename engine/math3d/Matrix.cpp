@@ -103,8 +103,9 @@ void Matrix3::FromEuler(float x, float y, float z, EulerOrder order) {
 }
 
 // With the rotations about the axes i, j and k in that order, element (i, k) is the sine of the middle angle,
-// and the rest of row i and of column k gives the outer two. Where the middle angle is near a quarter turn
-// either way, those elements vanish and only the sum of the outer angles is known: the last one is then 0.
+// and the rest of row i and of column k gives the outer two. Where the middle angle is a quarter turn either way,
+// as far as a float can tell, those elements vanish and only the sum of the outer angles is known: the last one is then
+// 0.
 void Matrix3::ToEuler(float &x, float &y, float &z, EulerOrder order) const {
     const AxisSequence *sequence = FindSequence(order);
     if (!sequence) return;
@@ -112,7 +113,8 @@ void Matrix3::ToEuler(float &x, float &y, float &z, EulerOrder order) const {
     const float sign = sequence->Sign(), sine = -sign * m[i][k];
     float angles[3];
     angles[j] = sine <= -1 ? -kHalfPi : sine >= 1 ? kHalfPi : float(std::asin(double(sine)));
-    if (std::abs(sine) > kNearlyOne) {
+    constexpr float kQuarterTurn = 0.9999998f; // the outer angles are worst there, by less than a tenth of a degree
+    if (std::abs(sine) > kQuarterTurn) {
         angles[i] = ArcTangent(-sign * m[k][j], m[j][j]);
         angles[k] = 0;
     } else {
@@ -172,7 +174,8 @@ Matrix Matrix::MakeRotation(const Vector3 &axis, float angle) {
     return ToMatrix(axes);
 }
 
-// Gauss-Jordan elimination on [M | I] with partial pivoting.
+// Gauss-Jordan elimination on [M | I] with partial pivoting. A translation is no pivot for the axes: it may be a
+// thousand times as large, and would leave little of them.
 bool Matrix::Inverse() {
     struct Row {
         detail::Float4 left, right;
@@ -180,10 +183,11 @@ bool Matrix::Inverse() {
     Row rows[4];
     for (int row = 0; row < 4; ++row) rows[row] = {detail::LoadRow(m[row]), detail::LoadRow(kIdentity.m[row])};
 
+    const bool isAffine = m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0;
     for (int column = 0; column < 4; ++column) {
         int best = column;
         float largest = 0;
-        for (int row = column; row < 4; ++row) {
+        for (int row = column; row < (isAffine && column < 3 ? 3 : 4); ++row) {
             const float size = std::abs(rows[row].left[column]);
             if (size > largest) best = row, largest = size;
         }

@@ -421,9 +421,12 @@ Vector3 GetDirection(const Quaternion &self) {
     math3d::QuaternionToMatrix3(self, axes);
     return axes.GetRow(row);
 }
+// What is not turned at all still has an axis, so that a share of the turn can be set with it.
 Ref GetAxisAngle(const Quaternion &self) {
-    const float half = std::acos(self.w), sine = std::sin(half);
-    return MakeTuple(Vector3{self.x / sine, self.y / sine, self.z / sine}, 2 * half);
+    const double sine = std::hypot(double(self.x), double(self.y), double(self.z));
+    const Vector3 axis =
+        sine > 0 ? Vector3{float(self.x / sine), float(self.y / sine), float(self.z / sine)} : Vector3{0, 1, 0};
+    return MakeTuple(axis, float(2 * std::atan2(sine, double(self.w))));
 }
 
 void ReadRotation(Quaternion &self, const char *text) { math3d::QuaternionFromString(self, text); }

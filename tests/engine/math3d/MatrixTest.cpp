@@ -74,6 +74,19 @@ TEST(Matrix, InverseUndoesAPlacementAndRefusesASingularMatrix) {
     EXPECT_EQ(singular, before);
 }
 
+// Of a place a kilometre away, for points as far from it.
+TEST(Matrix, InverseIsExactHoweverFarThePlaceIs) {
+    Matrix place = Matrix::MakeRotation({0, 0, 1}, 1.37f);
+    place.SetRow(3, {-1.18f, 292, 730});
+    Matrix inverse = place;
+    ASSERT_TRUE(inverse.Inverse());
+    for (const Vector3 &point : {Vector3{1000, 0, 0}, {0, 1000, 0}, {0, 0, 1000}, {600, -700, 300}}) {
+        Vector3 moved = point;
+        TransformPointAffine(TransformPointAffine(moved, place), inverse);
+        EXPECT_THAT(moved, Near(point, 1e-3f));
+    }
+}
+
 TEST(Matrix, DecomposesIntoTranslationRotationAndScale) {
     for (float x : {2.f, -2.f}) { // a mirroring matrix keeps the sign in the x scale
         const Matrix rotation = Matrix::MakeRotation({0.6f, 0, 0.8f}, 0.9f);
@@ -187,6 +200,20 @@ TEST_P(EulerOrders, AnglesRebuildTheMatrixWithTheMiddleAngleAtAQuarterTurn) {
         QuaternionToEuler(QuaternionFromMatrix3(matrix), through.x, through.y, through.z, order);
         rebuilt.FromEuler(through.x, through.y, through.z, order);
         EXPECT_THAT(rebuilt, Near(matrix, 2e-3f));
+    }
+}
+
+TEST_P(EulerOrders, AnglesRebuildTheMatrixNearAQuarterTurn) {
+    const EulerOrder order = EulerOrder(GetParam());
+    for (float nearly = 0; nearly < 0.03f; nearly += 0.0001f) {
+        float angles[3] = {0.5f, 0.5f, 0.5f};
+        angles[Sequence()[1] - 'X'] = kHalfPi - nearly;
+        Matrix3 matrix, rebuilt;
+        matrix.FromEuler(angles[0], angles[1], angles[2], order);
+        Vector3 back;
+        QuaternionToEuler(QuaternionFromMatrix3(matrix), back.x, back.y, back.z, order);
+        rebuilt.FromEuler(back.x, back.y, back.z, order);
+        ASSERT_THAT(rebuilt, Near(matrix, 2e-3f)) << nearly;
     }
 }
 

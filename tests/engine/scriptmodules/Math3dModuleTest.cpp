@@ -113,13 +113,17 @@ TEST_F(Math3dModule, Rotations) {
     EXPECT_EQ(Execute("q = rotation(0, 0, 0, 1)\n"
                       "q.set_axis_angle(vector(0, 1, 0), 3.14159265 / 2)\n"
                       "half = rotation(0, 0, 0, 1)\n"
-                      "half.slerp(half, q, 0.5)"),
+                      "half.slerp(half, q, 0.5)\n"
+                      "still = rotation(0, 0, 0, 1)\n"
+                      "slight = rotation(1e-5, 0, 0, 1)"),
               "");
     ExpectResults({
         {"rotation(1, 2, 3)", "TypeError: function takes exactly 4 arguments (3 given)"},
         {"q.rotate_vector(vector(0, 0, 1)) == vector(1, 0, 0)", "True"},
         {"q.get_forward() == vector(1, 0, 0), q.get_up() == vector(0, 1, 0)", "(True, True)"},
         {"half.get_axis_angle()[0] == vector(0, 1, 0), round(half.get_axis_angle()[1] * 4, 4)", "(True, 3.1416)"},
+        {"round(still.get_axis_angle()[0].length, 5), still.get_axis_angle()[1]", "(1.0, 0.0)"},
+        {"slight.get_axis_angle()[0], round(slight.get_axis_angle()[1], 7)", "(<1.000000, 0.000000, 0.000000>, 2e-05)"},
         {"half.slerp(1, q, 0.5)", "TypeError: a math3d.rotation is required!"},
         {"q.to_string()", "'0.000000,0.707107,0.000000,0.707107'"},
     });
