@@ -12,6 +12,7 @@
 #include "engine/world/script/WorldModule.h"
 #include "engine/world/space/GraphOperation.h"
 
+#include <cmath>
 #include <limits>
 
 namespace kivo::world {
@@ -63,11 +64,18 @@ Vector3 Convert(const ICamera &self, const Vector3 &point) {
     return result;
 }
 
+// What lies on a pixel stays there, though a float may have it a little before.
+int ToPixel(float place) {
+    constexpr float kBlur = 0.01f;
+    const float nearest = std::round(place);
+    return CutToInt(std::abs(place - nearest) < kBlur ? nearest : place);
+}
+
 std::pair<int, int> WorldToScreen(ICamera &self, const Vector3 &point, TargetArg target) {
     constexpr int kNowhere = -99999;
     math3d::Vector2 pixel;
     if (!self.WorldToScreen(point, pixel, uint8_t(target))) return {kNowhere, kNowhere};
-    return {CutToInt(pixel.x), CutToInt(pixel.y)};
+    return {ToPixel(pixel.x), ToPixel(pixel.y)};
 }
 
 std::pair<Vector3, Vector3> ScreenToWorld(const ICamera &self, float x, float y, TargetArg target) {
