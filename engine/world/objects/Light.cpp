@@ -71,7 +71,7 @@ void Light::SetDirection(const Vector3 &direction) {
     if (ISpaceNode *node = GetSpaceNode()) {
         math3d::Matrix3 rotation;
         rotation.SetRows(y.Cross(z), y, z);
-        node->SetRotation(rotation);
+        node->SetWorldRotation(rotation);
     }
     light_->SetDirection(z);
 }

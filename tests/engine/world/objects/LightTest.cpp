@@ -51,6 +51,19 @@ TEST_F(LightTest, ItsDirectionTurnsItsNode) {
     EXPECT_THAT(light.GetDirection(), IsNear({-1, 0, 0}));
 }
 
+TEST_F(LightTest, ItsDirectionCountsInTheWorldWhoeverCarriesIt) {
+    ILight &lamp = *world.CreateLight(LightType::Spot);
+    ISpaceNode &car = *scene->CreateLight(LightType::Point)->GetSpaceNode();
+    car.SetWorldOrientation({}, {1, 0, 0}, {0, 1, 0});
+    ASSERT_TRUE(car.AddChild(&lamp, false));
+    lamp.SetDirection({0, 0, 1});
+    EXPECT_THAT(lamp.GetDirection(), IsNear({0, 0, 1}));
+    car.SetPosition({1, 0, 0});
+    EXPECT_THAT(lamp.GetDirection(), IsNear({0, 0, 1}));
+    car.SetWorldOrientation({}, {0, 0, 1}, {0, 1, 0});
+    EXPECT_THAT(lamp.GetDirection(), IsNear({-1, 0, 0}));
+}
+
 TEST_F(LightTest, ALocalOneReachesAsFarAsItsRange) {
     ILight &light = *scene->CreateLight(LightType::Point);
     ISpaceNode &node = *light.GetSpaceNode();
