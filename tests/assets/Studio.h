@@ -146,6 +146,8 @@ public:
         Set(View, Place(0, 0, 5));
         Set(ViewProjection, viewProjection);
         Set(WorldViewProjection, whole);
+        Set(ViewOrigin, math3d::Vector3());
+        Set(OriginViewProjection, viewProjection);
         Set(CameraPosition, Four{0, 0, -5});
 
         Set(Ambient, scene.ambient);

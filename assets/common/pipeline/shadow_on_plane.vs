@@ -8,7 +8,6 @@ END_INPUTS
 #include "fog.inc"
 #include "uv.inc"
 
-uniform float4x4 planeToClip;
 uniform float4x4 texTrans0;
 uniform float plane_height;
 uniform float3 LightDir;
@@ -22,7 +21,7 @@ void Shade()
     float way = abs(LightDir.y) > 1e-6 ? (plane_height - place.y) / LightDir.y : -1.0;
     place += way * LightDir;
     place.y = plane_height;
-    SetPosition(mul(float4(place, 1.0), planeToClip));
+    SetPosition(PlaceInView(place, float3(0.0, 0.0, 0.0)));
     OUT(inFog) = GetPlaceInFog(place);
     OUT(uvAndWay) = float3(TransformUV(IN(texcoord0), texTrans0), way);
 }

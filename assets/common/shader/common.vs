@@ -10,15 +10,15 @@ BEGIN_VARYINGS
 END_VARYINGS
 
 #include "fog.inc"
+#include "place.inc"
 #include "uv.inc"
 
 uniform float4x4 world;
-uniform float4x4 wvp;
 uniform float4x4 texTrans0;
 
 void Shade()
 {
-    SetPosition(mul(float4(IN(position), 1.0), wvp));
+    SetPosition(PlaceInView(world, IN(position)));
     OUT(inFog) = GetPlaceInFog(mul(float4(IN(position), 1.0), world).xyz);
     OUT(uv) = TransformUV(IN(texcoord0), texTrans0);
 }

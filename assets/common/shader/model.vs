@@ -43,8 +43,9 @@ void Shade()
     float4 clipPosition;
     PlaceVertex(worldPosition, clipPosition);
 #if SWAYS
-    worldPosition = Sway(worldPosition);
-    clipPosition = mul(float4(worldPosition, 1.0), viewProjection);
+    float3 sway = GetSway(worldPosition);
+    worldPosition += sway;
+    clipPosition += mul(float4(sway, 0.0), originViewProjection);
 #endif
     SetPosition(clipPosition);
 

@@ -36,6 +36,8 @@ texture Tex0 : DiffuseMap < string SasUiLabel = "Color Texture"; string SasUiCon
 matrix4 world : World;
 matrix4 view : View;
 matrix4 wvp : WorldViewProjection;
+float3 viewOrigin : ViewOrigin;
+matrix4 originViewProjection : OriginViewProjection;
 int fogMode : FogMode;
 float4 fogColor : FogColor;
 float4 fogInfo : FogInfo;

@@ -44,7 +44,14 @@ void Share(fx::Param *param, std::shared_ptr<rm::KVResource> texture) {
 constexpr ShaderSemantic kPlace[] = {ShaderSemantic::World, ShaderSemantic::WorldView,
                                      ShaderSemantic::WorldViewProjection, ShaderSemantic::InverseWorld,
                                      ShaderSemantic::InverseWorldView};
-constexpr ShaderSemantic kOthers[] = {ShaderSemantic::TFactor, ShaderSemantic::SkinBones, ShaderSemantic::DynamicGi};
+// An outline shifts the view for each of its draws.
+constexpr ShaderSemantic kOthers[] = {ShaderSemantic::TFactor, ShaderSemantic::SkinBones, ShaderSemantic::DynamicGi,
+                                      ShaderSemantic::OriginViewProjection};
+
+bool IsTransform(ShaderSemantic semantic) {
+    return (semantic >= ShaderSemantic::World && semantic <= ShaderSemantic::CameraPosition) ||
+           semantic == ShaderSemantic::ViewOrigin || semantic == ShaderSemantic::OriginViewProjection;
+}
 
 } // namespace
 
@@ -108,7 +115,7 @@ void EffectTechnique::InitBindings() {
         const auto &[item, nameHash, offset] = all.GetSchema()->entries[position];
         fx::Param *param = GetParam(*fxEffect_, item.id);
         if (item.semantic != ShaderSemantic::None) bySemantic_[size_t(item.semantic)] = param;
-        usesTransforms_ |= item.semantic >= ShaderSemantic::World && item.semantic <= ShaderSemantic::CameraPosition;
+        usesTransforms_ |= IsTransform(item.semantic);
         if (std::ranges::count(kPlace, item.semantic))
             objectParams_.insert(objectParams_.begin() + ptrdiff_t(placeParamCount_++), item.id);
         else if (std::ranges::count(kOthers, item.semantic))

@@ -32,7 +32,7 @@ namespace kivo::render {
     X(LightMapWeight, 85) X(ShadowColor, 86)                                                                           \
     /* and the rest. */                                                                                                \
     X(TexTransform0, 87) X(SkinBones, 88) X(SHAttribute, 89) X(PerScnInfo, 90) X(FogMode, 91)                          \
-    X(HeightFogDensity, 95)                                                                                            \
+    X(ViewOrigin, 92) X(OriginViewProjection, 93) X(HeightFogDensity, 95)                                                                                            \
     X(DynamicGi, 96) X(ScreenOpaqueMap, 97) X(VideoTexture, 98) X(VideoTextureInfo, 99)
 // clang-format on
 

@@ -138,6 +138,22 @@ const Matrix &CameraBase::GetFinalProjectionMatrix() const {
     return finalProjection_;
 }
 
+NearView CameraBase::GetNearView(bool isFinal) const {
+    NearView near = {{}, GetViewMatrix()};
+    const auto &m = near.view.m;
+    const bool hasPlace = m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0; // a light's view may hold a perspective
+    if (!hasPlace) return {{}, isFinal ? GetFinalViewMatrix() : near.view};
+    const Vector3 eye = world_.GetRow(3);
+    near.origin = {std::round(eye.x), std::round(eye.y), std::round(eye.z)};
+    near.view.SetRow(3, {});
+    near.view.SetRow(3, Transformed(near.origin - eye, near.view));
+    if (!isFinal) return near;
+    Matrix preView = preView_;
+    preView.SetRow(3, Transformed(near.origin, preView_) - near.origin);
+    near.view = Product(preView, near.view);
+    return near;
+}
+
 // --- Mappings
 
 Vector3 CameraBase::WorldToCamera(const Vector3 &point) const { return Transformed(point, GetViewMatrix()); }

@@ -157,6 +157,10 @@ DrawView::DrawView(const DrawTransform &transform, const ICameraBase *sceneCamer
     view = transform.affectedByCamera ? camera->GetFinalViewMatrix() : camera->GetViewMatrix();
     projection = transform.affectedByCamera ? camera->GetFinalProjectionMatrix() : camera->GetProjectionMatrix();
     Multiply(view, projection, viewProjection);
+    const NearView near = camera->GetNearView(transform.affectedByCamera);
+    origin = near.origin;
+    originView = near.view;
+    Multiply(originView, projection, originViewProjection);
 }
 
 void SetViewTransforms(EffectTechnique &technique, const DrawView &view) {
@@ -166,6 +170,8 @@ void SetViewTransforms(EffectTechnique &technique, const DrawView &view) {
     write(View, view.view);
     write(Projection, view.projection);
     write(ViewProjection, view.viewProjection);
+    write(ViewOrigin, view.origin);
+    write(OriginViewProjection, view.originViewProjection);
     if (write.Wants(InverseView)) write(InverseView, Inverted(view.view));
     if (write.Wants(InverseViewProjection)) write(InverseViewProjection, Inverted(view.viewProjection));
 
@@ -180,9 +186,12 @@ void SetWorldTransforms(EffectTechnique &technique, const DrawView &view, const 
     write(World, world);
     if (write.Wants(InverseWorld)) write(InverseWorld, Inverted(world));
     if (!view.hasCamera) return;
-    if (write.Wants(WorldViewProjection)) write(WorldViewProjection, Product(world, view.viewProjection));
-    if (write.Wants(WorldView)) write(WorldView, Product(world, view.view));
-    if (write.Wants(InverseWorldView)) write(InverseWorldView, Inverted(Product(world, view.view)));
+    if (!write.Wants(WorldViewProjection, WorldView, InverseWorldView)) return;
+    Matrix near = world;
+    near.SetRow(3, world.GetRow(3) - view.origin);
+    if (write.Wants(WorldViewProjection)) write(WorldViewProjection, Product(near, view.originViewProjection));
+    if (write.Wants(WorldView)) write(WorldView, Product(near, view.originView));
+    if (write.Wants(InverseWorldView)) write(InverseWorldView, Inverted(Product(near, view.originView)));
 }
 
 // --- One object's own

@@ -32,6 +32,9 @@ struct DrawView {
 
     bool hasCamera = false;
     math3d::Matrix view, projection, viewProjection;
+    // For places that count from a point near the camera: ICameraBase::GetNearView.
+    math3d::Vector3 origin;
+    math3d::Matrix originView, originViewProjection;
     const ICameraBase *sceneCamera = nullptr;
 };
 

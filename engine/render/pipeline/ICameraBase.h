@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/math3d/Forward.h"
+#include "engine/math3d/Matrix.h"
 
 #include <cstdint>
 
@@ -11,6 +11,11 @@ class ViewFrustum;
 namespace kivo::render {
 
 struct Viewport;
+
+struct NearView {
+    math3d::Vector3 origin; // in whole units, so that places which are equal stay so when it is taken from them
+    math3d::Matrix view;
+};
 
 // How a scene is looked at. The camera looks along +z, depth in clip space goes from 0 to 1, angles are in degrees and
 // pixels count from the top left. A new one has identity matrices and the planes 1 and 10000. Main thread.
@@ -49,6 +54,9 @@ public:
     virtual void SetZoom(float zoom) = 0;
     virtual const math3d::Matrix &GetFinalViewMatrix() const = 0;
     virtual const math3d::Matrix &GetFinalProjectionMatrix() const = 0;
+    // The view matrix, final or not, for places that count from a point near the camera. It is exact where the others
+    // are rounded, far from the world's origin.
+    virtual NearView GetNearView(bool isFinal) const = 0;
 
     // --- Culling
 

@@ -471,16 +471,21 @@ void RenderMethodEffect::TakeStates(const RenderGeometry &geometry) {
 }
 
 void RenderMethodEffect::TakePlace(const math3d::Matrix &world, const math3d::Vector3 *clipShift) {
-    if (!clipShift) return SetWorldTransforms(*technique_, view_, world);
+    const SlotWriter write(*technique_);
+    if (!clipShift) {
+        write(OriginViewProjection, view_.originViewProjection);
+        return SetWorldTransforms(*technique_, view_, world);
+    }
     DrawView shifted = view_;
-    for (math3d::Matrix *matrix : {&shifted.projection, &shifted.viewProjection})
+    for (math3d::Matrix *matrix : {&shifted.projection, &shifted.viewProjection, &shifted.originViewProjection})
         for (auto &row : matrix->m) {
             row[0] += row[3] * clipShift->x;
             row[1] += row[3] * clipShift->y;
             row[2] += row[3] * clipShift->z;
         }
     SetWorldTransforms(*technique_, shifted, world);
-    if (!SlotWriter(*technique_).Wants(Projection, ViewProjection)) return;
+    write(OriginViewProjection, shifted.originViewProjection);
+    if (!write.Wants(Projection, ViewProjection)) return;
     SetViewTransforms(*technique_, shifted);
     lastGeometry_.begun = lastGeometry_.passApplied = false;
 }
