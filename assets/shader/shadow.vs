@@ -24,8 +24,10 @@ void Shade()
         float away = length(inHemisphere);
         clipPosition = float4(ProjectHemisphere(inHemisphere), away / (away + FarPlane), 1.0);
     }
-    SetPosition(clipPosition);
     OUT(place) = clipPosition;
+    // Nor does a directional light's map cut off what stands before it and throws its shadow into it.
+    clipPosition.z = max(clipPosition.z, 0.0);
+    SetPosition(clipPosition);
     OUT(inHemisphere) = inHemisphere;
 #if ALPHA_TEST_ENABLE
     OUT(uv) = TransformUV(IN(texcoord0), texTrans0);

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <limits>
 
 namespace kivo::world {
@@ -119,6 +120,64 @@ struct SegmentShape {
     }
 };
 
+class ComingShape {
+public:
+    ComingShape(const ViewFrustum &frustum, const AABB &box, const Vector3 &direction) : frustum_(frustum) {
+        size_t count = 0;
+        const auto add = [&](const math3d::Plane &plane) {
+            const float gain = plane.normal.Dot(direction);
+            planes_[count++] = {plane, std::abs(gain) < kLeastGain ? 0 : gain};
+        };
+        for (int i = 0; i < ViewFrustum::PlaneCount; ++i) add(frustum.GetPlane(ViewFrustum::PlaneIndex(i)));
+        for (const Vector3 &axis : {Vector3{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
+            add({axis, axis.Dot(box.min)});
+            add({-axis, -axis.Dot(box.max)});
+        }
+    }
+
+    bool Misses(const Vector3 &low, const Vector3 &high) const {
+        const Vector3 center = (low + high) * 0.5f, half = high - center;
+        return !Comes(center.x, center.y, center.z, [&](const Vector3 &normal) {
+            return std::abs(normal.x) * half.x + std::abs(normal.y) * half.y + std::abs(normal.z) * half.z;
+        });
+    }
+    Mask4 Meets(const Spheres4 &s) const {
+        const Mask4 isNumber = s.x + s.y + s.z == s.x + s.y + s.z;
+        return isNumber & Comes(s.x, s.y, s.z, [&](const Vector3 &) { return s.radius; }) & ~frustum_.Meets(s);
+    }
+
+private:
+    static constexpr float kLeastGain = 1e-6f;
+
+    struct MovedPlane {
+        math3d::Plane plane; // its normal points inwards
+        float gain;          // how fast it is crossed; 0 when it is not
+    };
+
+    // Whether there is a time at which something is inside of all planes that reaches so far along their normals.
+    template <class Number>
+    auto Comes(Number x, Number y, Number z, auto reach) const -> decltype(x <= y) {
+        Number from = Number{}, to = from + kInfinity;
+        for (const auto &[plane, gain] : planes_) {
+            const auto &[normal, distance] = plane;
+            const Number inside = normal.x * x + normal.y * y + normal.z * z - distance + reach(normal);
+            if (gain == 0) {
+                to = inside < 0 ? from - 1 : to;
+                continue;
+            }
+            const Number time = inside * (-1 / gain);
+            if (gain > 0)
+                from = time > from ? time : from;
+            else
+                to = time < to ? time : to;
+        }
+        return from <= to;
+    }
+
+    FrustumShape frustum_;
+    MovedPlane planes_[ViewFrustum::PlaneCount + 6];
+};
+
 } // namespace
 
 BSHierarchy::Block::Block() {
@@ -219,6 +278,10 @@ void BSHierarchy::TestBoxCorners(const Vector3 &min, const Vector3 &max, Hits &h
 
 void BSHierarchy::TestSegment(const math3d::Line3 &segment, Hits &hits) {
     Test(SegmentShape{segment.start, segment.vector.Normalized(), segment.vector.Length()}, hits);
+}
+
+void BSHierarchy::TestComing(const ViewFrustum &frustum, const AABB &box, const Vector3 &direction, Hits &hits) {
+    Test(ComingShape(frustum, box, direction), hits);
 }
 
 void BSHierarchy::Report(const Hits &hits, IObjectQuery &query) {

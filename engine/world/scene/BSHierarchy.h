@@ -57,6 +57,9 @@ public:
     void TestBoxCorners(const math3d::Vector3 &min, const math3d::Vector3 &max, Hits &hits);
     // Only spheres whose centres lie between the planes through the segment's ends.
     void TestSegment(const math3d::Line3 &segment, Hits &hits);
+    // Those that the frustum does not meet, but would come into the part of it that lies in the box if they moved along
+    // the direction.
+    void TestComing(const ViewFrustum &frustum, const AABB &box, const math3d::Vector3 &direction, Hits &hits);
 
     // The same with a visitor, who may change the store and search it again.
     void QueryFrustum(const ViewFrustum &frustum, IObjectQuery &query);

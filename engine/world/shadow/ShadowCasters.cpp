@@ -1,11 +1,14 @@
 #include "engine/world/shadow/ShadowCasters.h"
 
 #include "engine/common/Hash.h"
+#include "engine/math3d/ViewFrustum.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/world/mesh/PointBounds.h"
 #include "engine/world/model/Model.h"
 #include "engine/world/scene/Scene.h"
 #include "engine/world/shadow/ShadowFit.h"
+
+#include <limits>
 
 namespace kivo::world {
 
@@ -13,8 +16,10 @@ using math3d::Vector3;
 
 namespace {
 
+const AABB &GetWorldBox(const ISpaceNode &node) { return node.GetBounding(BoundsSpace::World); }
+
 AABB GetBox(const Model &model, int32_t instance) {
-    if (instance < 0) return model.GetSpaceNode()->GetBounding(BoundsSpace::World);
+    if (instance < 0) return GetWorldBox(*model.GetSpaceNode());
     AABB box = model.GetSpaceNode()->GetBounding(BoundsSpace::Local);
     box.Transform(model.GetInstanceMatrix(instance));
     return box;
@@ -27,6 +32,30 @@ Vector3 GetPosition(const Model &model, int32_t instance) {
 // Its draws stand for many places, or another model's for it.
 bool SharesDraws(Model &model) { return model.GetInstanceCount() > 0 || model.IsInstanced(); }
 
+bool IsChunk(const BSHierarchy::Entry &entry) {
+    static const uint32_t kChunk = common::HashString(terrain::ITerrain::kChunkTypeName);
+    return entry.typeId == kChunk;
+}
+
+void Add(PointBounds &bounds, const AABB &box) { bounds.Add(box.min), bounds.Add(box.max); }
+
+// What a box may cover of the area on its way along the direction.
+void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area) {
+    float from = 0, to = std::numeric_limits<float>::max();
+    for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
+        const float toNear = area.min.*axis - box.max.*axis, toFar = area.max.*axis - box.min.*axis;
+        const float speed = direction.*axis;
+        if (speed == 0 && (toNear > 0 || toFar < 0)) return;
+        if (speed == 0) continue;
+        from = std::max(from, (speed > 0 ? toNear : toFar) / speed);
+        to = std::min(to, (speed > 0 ? toFar : toNear) / speed);
+    }
+    if (!(from <= to)) return;
+    const Vector3 first = direction * from, last = direction * to;
+    bounds.Add(Max(box.min + Min(first, last), area.min));
+    bounds.Add(Min(box.max + Max(first, last), area.max));
+}
+
 } // namespace
 
 void ShadowCasters::Clear() {
@@ -36,24 +65,46 @@ void ShadowCasters::Clear() {
 }
 
 void ShadowCasters::TakeFlagged(const BSHierarchy &hierarchy, bool withTerrain) {
-    static const uint32_t kChunk = common::HashString(terrain::ITerrain::kChunkTypeName);
     for (const SphereHandle hit : hits_) {
-        const auto [object, instance, typeId] = hierarchy.GetEntry(hit);
-        if (typeId == kChunk && withTerrain) chunks_.push_back(object->GetVisibleObject());
-        if (Model *model = typeId == TypeId::kModel ? Model::Of(object) : nullptr; model && model->IsCastShadow())
-            models_.push_back({model->GetSerial(), instance, model});
+        const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
+        if (withTerrain && IsChunk(entry)) chunks_.push_back(entry.object->GetVisibleObject());
+        if (Model *model = entry.typeId == TypeId::kModel ? Model::Of(entry.object) : nullptr;
+            model && model->IsCastShadow())
+            models_.push_back({model->GetSerial(), entry.instance, model});
     }
 }
 
-AABB ShadowCasters::FindInView(Scene &scene, const ViewFrustum &view) {
-    Clear();
-    scene.GetHierarchy().TestFrustum(view, hits_);
-    TakeFlagged(scene.GetHierarchy(), scene.GetTerrain() && scene.GetTerrain()->GetFlagA());
+AABB ShadowCasters::FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, const Vector3 &direction) {
+    PointBounds receivers;
+    for (const SphereHandle hit : hits_) {
+        const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
+        if (IsChunk(entry))
+            Add(receivers, GetWorldBox(*entry.object->GetSpaceNode()));
+        else if (entry.typeId == TypeId::kModel && Model::Of(entry.object)->IsReceiveShadow())
+            Add(receivers, GetBox(*Model::Of(entry.object), entry.instance));
+    }
+    hits_.clear();
+    PointBounds area(view.corners);
+    area.min = Max(area.min, receivers.min), area.max = Min(area.max, receivers.max);
+    if (!area.IsEmpty()) hierarchy.TestComing(view, area.ToBox(), direction, hits_);
+    return area.ToBox();
+}
 
+AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Vector3 &direction) {
+    const bool withTerrain = scene.GetTerrain() && scene.GetTerrain()->GetFlagA();
+    BSHierarchy &hierarchy = scene.GetHierarchy();
+    size_t model = 0, chunk = 0;
+    const auto take = [&](auto addBox) {
+        TakeFlagged(hierarchy, withTerrain);
+        for (; model < models_.size(); ++model) addBox(GetBox(*models_[model].model, models_[model].instance));
+        for (; chunk < chunks_.size(); ++chunk) addBox(GetWorldBox(*chunks_[chunk]->GetSpaceNode()));
+    };
     PointBounds bounds;
-    const auto add = [&](const AABB &box) { bounds.Add(box.min), bounds.Add(box.max); };
-    for (const Caster &caster : models_) add(GetBox(*caster.model, caster.instance));
-    for (const IVisibleObject *chunk : chunks_) add(chunk->GetSpaceNode()->GetBounding(BoundsSpace::World));
+    Clear();
+    hierarchy.TestFrustum(view, hits_);
+    take([&](const AABB &box) { Add(bounds, box); });
+    const AABB area = FindComing(hierarchy, view, direction);
+    take([&](const AABB &box) { AddWay(bounds, box, direction, area); });
     return bounds.ToBox();
 }
 
@@ -63,11 +114,14 @@ void ShadowCasters::FindInBox(Scene &scene, const Vector3 &min, const Vector3 &m
     TakeFlagged(scene.GetHierarchy(), false);
 }
 
-void ShadowCasters::FindQueued(Scene &scene, const ViewFrustum &view, const ShadowSphere &sphere) {
+void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const Vector3 &direction,
+                                  const ShadowSphere &ahead, const ShadowSphere &around) {
     Clear();
+    const auto isIn = [](const ShadowSphere &sphere, const Vector3 &place) {
+        return (place - sphere.center).Length() < sphere.radius;
+    };
     const auto take = [&](Model &model, int32_t instance) {
-        if ((GetPosition(model, instance) - sphere.center).Length() < sphere.radius)
-            models_.push_back({model.GetSerial(), instance, &model});
+        if (isIn(ahead, GetPosition(model, instance))) models_.push_back({model.GetSerial(), instance, &model});
     };
     const render::ISceneContext &queue = *scene.GetSceneContext();
     bool hasShared = false;
@@ -79,13 +133,23 @@ void ShadowCasters::FindQueued(Scene &scene, const ViewFrustum &view, const Shad
         else
             take(*model, -1);
     }
-    if (!hasShared) return;
-    // The queue does not tell whom such a draw stands for.
-    scene.GetHierarchy().TestFrustum(view, hits_);
-    for (const SphereHandle hit : hits_) {
-        const BSHierarchy::Entry &entry = scene.GetHierarchy().GetEntry(hit);
-        if (Model *model = Model::Of(entry.object); model && SharesDraws(*model)) take(*model, entry.instance);
-    }
+    BSHierarchy &hierarchy = scene.GetHierarchy();
+    const auto forEachHit = [&](auto visit) {
+        for (const SphereHandle hit : hits_) {
+            const BSHierarchy::Entry &entry = hierarchy.GetEntry(hit);
+            if (Model *model = Model::Of(entry.object)) visit(*model, entry.instance);
+        }
+    };
+    hierarchy.TestFrustum(view, hits_);
+    if (hasShared) // the queue does not tell whom such a draw stands for
+        forEachHit([&](Model &model, int32_t instance) {
+            if (SharesDraws(model)) take(model, instance);
+        });
+    FindComing(hierarchy, view, direction);
+    forEachHit([&](Model &model, int32_t instance) {
+        const Vector3 place = GetPosition(model, instance);
+        if (isIn(ahead, place) || isIn(around, place)) models_.push_back({model.GetSerial(), instance, &model});
+    });
 }
 
 void ShadowCasters::Render(render::ISceneContext &map) {

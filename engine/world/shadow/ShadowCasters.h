@@ -23,12 +23,15 @@ public:
 
     // --- Searches, each of which begins anew
 
-    // The models with NodeFlag::kCastsShadow, and the terrain if it says so. Answers the box around them.
-    AABB FindInView(Scene &scene, const ViewFrustum &view);
+    // The models with NodeFlag::kCastsShadow, and the terrain if it says so: those in view, and those whose shadows
+    // fall into it. Answers the box around the first, and around what the others' shadows may cover there.
+    AABB FindForView(Scene &scene, const ViewFrustum &view, const math3d::Vector3 &direction);
     // Only such models.
     void FindInBox(Scene &scene, const math3d::Vector3 &min, const math3d::Vector3 &max);
-    // All models that the scene has queued for this view and that stand inside the sphere, whatever their flags.
-    void FindQueued(Scene &scene, const ViewFrustum &view, const ShadowSphere &sphere);
+    // All models that stand inside a sphere, whatever their flags: of those that the scene has queued for this view,
+    // inside `ahead`; of those outside whose shadows fall into it, inside either one.
+    void FindInSpheres(Scene &scene, const ViewFrustum &view, const math3d::Vector3 &direction,
+                       const ShadowSphere &ahead, const ShadowSphere &around);
 
     void Render(render::ISceneContext &map);
 
@@ -41,6 +44,9 @@ private:
     };
 
     void TakeFlagged(const BSHierarchy &hierarchy, bool withTerrain);
+    // After a search in the frustum: goes on with those outside of it whose shadows fall on what it has found. Answers
+    // the box in which that may be.
+    AABB FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, const math3d::Vector3 &direction);
 
     BSHierarchy::Hits hits_;
     std::vector<Caster> models_;

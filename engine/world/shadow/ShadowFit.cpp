@@ -18,6 +18,7 @@ namespace {
 constexpr ShadowDepths kSphereDepths = {.lightDistanceOffset = 150, .nearClip = 100, .farClip = 200};
 constexpr float kThinnestHalf = 1e-3f; // a flat caster seen from its edge still has a map
 constexpr float kLeastSine = 1e-3f;
+constexpr float kFewestTexels = 512; // to a side of a map; others have a multiple of it
 constexpr float kLeastViewDistance = 20;
 
 // After the perspective, the light shines down the y axis. This turns it to z, which then runs from 0.5 to 2.5.
@@ -34,6 +35,24 @@ AABB SeenFrom(const Matrix &orientation, AABB box) {
     box.TransformRotation(MakeView(orientation, {}));
     box.half = Max(box.half, {kThinnestHalf, kThinnestHalf, kThinnestHalf});
     return box;
+}
+
+// The edges of shadows tremble whenever a map's texels come to lie elsewhere on the ground. So a map that follows the
+// viewer or its casters moves by whole texels, and grows by an eighth of an octave at a time.
+
+Vector3 ToWholeTexels(Vector3 center, const Matrix &orientation, const Vector3 &half) {
+    const double texels[] = {2.0 * half.x / kFewestTexels, 2.0 * half.y / kFewestTexels, 2.0 * half.z / kFewestTexels};
+    for (const int axis : {0, 1, 2}) {
+        const Vector3 along = orientation.GetRow(axis);
+        const double place = double(center.x) * along.x + double(center.y) * along.y + double(center.z) * along.z;
+        center += along * float(std::round(place / texels[axis]) * texels[axis] - place);
+    }
+    return center;
+}
+
+Vector3 ToWholeSteps(const Vector3 &half) {
+    const auto raise = [](float size) { return std::exp2(std::ceil(std::log2(size) * 8) / 8); };
+    return {raise(half.x), raise(half.y), raise(half.z)};
 }
 
 // The perspective that looks across the light, as nearly as it can the viewer's way.
@@ -84,14 +103,17 @@ Matrix MakeLightOrient(const Vector3 &direction) {
 
 ShadowCamera FitBox(const AABB &casters, const Vector3 &direction, const ShadowDepths &depths) {
     const Matrix orientation = MakeLightOrient(direction);
-    const Vector3 half = SeenFrom(orientation, casters).half;
-    return {MakeView(orientation, casters.GetCenter() - direction * std::abs(depths.lightDistanceOffset + half.z)),
+    const Vector3 half = ToWholeSteps(SeenFrom(orientation, casters).half);
+    const Vector3 center = ToWholeTexels(casters.GetCenter(), orientation, half);
+    return {MakeView(orientation, center - direction * std::abs(depths.lightDistanceOffset + half.z)),
             MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip)};
 }
 
 ShadowCamera FitSphere(const ShadowSphere &casters, const Vector3 &direction) {
-    const auto &[center, radius] = casters;
-    return {MakeView(MakeLightOrient(direction), center - direction * (radius + kSphereDepths.lightDistanceOffset)),
+    const float radius = casters.radius;
+    const Matrix orientation = MakeLightOrient(direction);
+    const Vector3 center = ToWholeTexels(casters.center, orientation, {radius, radius, radius});
+    return {MakeView(orientation, center - direction * (radius + kSphereDepths.lightDistanceOffset)),
             MakeOrtho(2 * radius, 2 * radius, kSphereDepths.nearClip, 4 * radius + kSphereDepths.farClip)};
 }
 

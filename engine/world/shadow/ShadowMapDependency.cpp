@@ -1,6 +1,7 @@
 #include "engine/world/shadow/ShadowMapDependency.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/math3d/ViewFrustum.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/render/shadow/IShadowMap.h"
@@ -20,7 +21,14 @@ using math3d::Vector3;
 
 namespace {
 
-// Fits its map to the casters in view or, if the light has a caster radius, to a sphere ahead of the camera.
+// How far a sphere ahead of the viewer reaches where his view ends. Whoever stands nearer is in the sphere whenever he
+// is in view, and so keeps his shadow while the viewer turns away from him.
+float GetReachAtEdge(float ahead, float radius, float cosine) {
+    if (std::abs(ahead) >= radius) return 0;
+    return ahead * cosine + std::sqrt(radius * radius - ahead * ahead * (1 - cosine * cosine));
+}
+
+// Fits its map to its casters or, if the light has a caster radius, to a sphere ahead of the camera.
 class DirLightShadowMapDependency final : public ShadowMapDependency {
 public:
     explicit DirLightShadowMapDependency(ILight &light) : ShadowMapDependency(light) {}
@@ -44,20 +52,23 @@ private:
     }
 
     ShadowCamera FitToView(Scene &scene, const ICamera &viewer) {
-        const AABB box = casters_.FindInView(scene, viewer.GetFrustum());
+        const Vector3 &direction = light_.GetDirection();
+        const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), direction);
         const WorldSettings &settings = g_worldSettings;
         const ShadowDepths depths = {settings.shadowLightDistance, settings.shadowNearClip, settings.shadowFarClip};
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
-        const Vector3 &direction = light_.GetDirection();
         const auto warped = lispsmEnable ? FitBoxInPerspective(box, direction, depths, eye, lispsmRate) : std::nullopt;
         return warped ? *warped : FitBox(box, direction, depths);
     }
 
     ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius) {
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
-        const ShadowSphere sphere = {eye.GetRow(3) + eye.GetRow(2).Normalized() * ahead, radius};
-        casters_.FindQueued(scene, viewer.GetFrustum(), sphere);
+        const Vector3 place = eye.GetRow(3), forward = eye.GetRow(2).Normalized();
+        const ShadowSphere sphere = {place + forward * ahead, radius};
         const Vector3 &direction = light_.GetDirection();
+        const ViewFrustum &view = viewer.GetFrustum();
+        const float cosine = forward.Dot((view.corners[4] - view.corners[0]).Normalized());
+        casters_.FindInSpheres(scene, view, direction, sphere, {place, GetReachAtEdge(ahead, radius, cosine)});
         const auto warped = lispsmEnable ? FitSphereInPerspective(sphere, direction, eye, lispsmRate) : std::nullopt;
         return warped ? *warped : FitSphere(sphere, direction);
     }

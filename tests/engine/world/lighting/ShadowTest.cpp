@@ -1,3 +1,4 @@
+#include "engine/math3d/Angles.h"
 #include "engine/render/shadow/IShadowMap.h"
 #include "engine/world/model/ModelShadowSet.h"
 #include "engine/world/model/ModelSkeletal.h"
@@ -38,7 +39,7 @@ TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
     EXPECT_THAT(InMap(FitBox(box, {0, 0, 1}, {60, 50, 142}), {10, 0, 16}), IsNear({0, 0, 0.1f}));
     // From straight above, x is up.
     EXPECT_THAT(InMap(FitBox(box, {0, -1, 0}, {}), {12, 1, 20}), IsNear({0, 1, 50.f / 302}));
-    EXPECT_THAT(InMap(FitSphere({{10, 0, 20}, 25}, {0, 0, 1}), {35, -25, -5}), IsNear({1, -1, 0.25f}));
+    EXPECT_THAT(InMap(FitSphere({{10, 0, 20}, 32}, {0, 0, 1}), {42, -32, -12}), IsNear({1, -1, 50.f / 228}));
     // Flat, and seen from its edge.
     EXPECT_THAT(InMap(FitBox({{1, 0, 1}, {-1, 0, -1}, {1, 0, 1}}, {0, 0, 1}, {}), {}), IsNear({0, 0, 51.f / 302}));
 }
@@ -234,6 +235,37 @@ TEST_F(ShadowTest, ALampThrowsShadowsBesideASunAndFromOutOfView) {
     EXPECT_EQ(Shadows(), "yyygyyyy");
     block.SetCastShadow(false);
     EXPECT_EQ(Show().Count(kGreen), 0);
+}
+
+TEST_F(ShadowTest, AShadowStaysInThePictureWhenItsThrowerLeavesIt) {
+    SafeReleaseWithChildren(*wall);
+    Add(ModelFile::Of(Shape::Quad({}, {20, 0, 0}, {0, 0, 20}, 8), Paint(kWhite)), {}).SetReceiveShadow(true);
+    Add(ModelFile::Of(Shape::Box({0.4f, 1.8f, 0.4f}), Paint(kBlue)), {-8, 1.8f, 0}).SetCastShadow(true);
+    ILight &sun = AddLight(LightType::Directional);
+    sun.SetDirection(Vector3{1, -0.3f, 0}.Normalized());
+    const Vector3 shaded = {-0.5f, 0, 0}, beside = {-0.5f, 0, 1.5f};
+    for (const float radius : {0.f, 12.f}) {
+        for (const bool inPerspective : {false, true}) {
+            sun.SetShadowCasterInfo(4, radius);
+            sun.SetLispsmEnable(inPerspective);
+            int seen = 0;
+            for (int degrees = -80; degrees < 80; degrees += 10) {
+                const float angle = float(degrees) * math3d::kRadiansPerDegree;
+                const Vector3 forward = {std::sin(angle), 0, std::cos(angle)};
+                camera->GetSpaceNode()->SetWorldOrientation({0, 1.7f, -3}, forward, {0, 1, 0});
+                const Picture picture = Show();
+                for (const bool isShaded : {false, true}) {
+                    math3d::Vector2 pixel;
+                    if (!camera->WorldToScreen(isShaded ? shaded : beside, pixel, 0)) continue;
+                    if (std::abs(pixel.x - 64) > 62 || std::abs(pixel.y - 32) > 30) continue;
+                    ++seen;
+                    EXPECT_EQ(picture.At(uint32_t(pixel.x), uint32_t(pixel.y)), Rgb(isShaded ? kGreen : 0xFFFF00, 60))
+                        << degrees << ' ' << radius << inPerspective;
+                }
+            }
+            EXPECT_GT(seen, 20);
+        }
+    }
 }
 
 TEST_F(ShadowTest, TheSwitchForAllHidesThemAndForgetsNoWish) {

@@ -1,3 +1,4 @@
+#include "engine/math3d/Components.h"
 #include "engine/math3d/Line.h"
 #include "engine/math3d/ViewFrustum.h"
 #include "engine/world/objects/IObjectMgr.h"
@@ -89,6 +90,47 @@ TEST_F(HierarchyTest, FindsWhatThePlainTestFindsWhileSpheresMoveAndGo) {
         ASSERT_FALSE(expected.empty());
         ASSERT_EQ(Find(&BSHierarchy::QueryFrustum, camera.GetFrustum()), expected) << round;
     }
+}
+
+// Against small steps along the way.
+TEST_F(HierarchyTest, FindsWhatWouldComeIntoView) {
+    std::mt19937 random(4);
+    std::uniform_real_distribution<float> unit(-1, 1);
+    const auto within = [&](float reach) { return Vector3{unit(random), unit(random), unit(random)} * reach; };
+    constexpr float kStep = 0.5f, kFarthest = 400;
+    ICamera &camera = AddCamera();
+    int found = 0;
+    for (int round = 0; round < 20; ++round) {
+        BSHierarchy fresh;
+        std::vector<Vector3> centers;
+        for (Vector3 heap; centers.size() < 300; centers.push_back(heap + within(30))) {
+            if (centers.size() % 50 == 0) heap = within(100);
+            fresh.AddSphere(object, int(centers.size()), heap, 0);
+        }
+        for (int i = 0; i < 300; ++i) fresh.MoveSphere(SphereHandle(i), centers[i], 5);
+        camera.GetSpaceNode()->SetWorldOrientation(within(100), within(1), {0, 1, 0});
+        const ViewFrustum &view = camera.GetFrustum();
+        const AABB area = CubeAround(within(50), 40);
+        const Vector3 way = within(1).Normalized();
+
+        BSHierarchy::Hits hits;
+        fresh.TestComing(view, area, way, hits);
+        found += int(hits.size());
+        for (int i = 0; i < 300; ++i) {
+            const auto comes = [&](float radius) {
+                for (float gone = 0; gone < kFarthest; gone += kStep) {
+                    const Vector3 at = centers[i] + way * gone;
+                    const Vector3 over = Max(at - area.max, area.min - at);
+                    if (std::max({over.x, over.y, over.z}) <= radius && !view.TestSphere(at, radius)) return true;
+                }
+                return false;
+            };
+            const bool isHit = std::ranges::count(hits, SphereHandle(i)) == 1, isSeen = !view.TestSphere(centers[i], 5);
+            EXPECT_FALSE(isHit && (isSeen || !comes(5 + kStep))) << round << ' ' << i;
+            EXPECT_FALSE(!isHit && !isSeen && comes(5 - kStep)) << round << ' ' << i;
+        }
+    }
+    EXPECT_GT(found, 50);
 }
 
 TEST_F(HierarchyTest, BoxesAndSegmentsMeetWhatTheyTouch) {

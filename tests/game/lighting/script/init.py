@@ -40,7 +40,7 @@ def add_slabs(position, scale):
 def tell(moment):
     seen = yield playing.look()
     places = [vector(x, 0, 0) for x in -30, 30]
-    print moment + ":", ["lit" if seen.at(*camera.world_to_screen(place)) & 0xff > 40 else "dark" for place in places]
+    print moment + ":", ["lit" if seen.at(*camera.world_to_screen(place)) & 0xff > 60 else "dark" for place in places]
 
 
 def shadows():
