@@ -20,6 +20,12 @@ using common::LogError;
 constexpr int kVelocityIterations = 20;
 constexpr int kPositionIterations = 10;
 
+static bool HoldsItsCentre(b2Body &body) {
+    for (b2Fixture *fixture = body.GetFixtureList(); fixture; fixture = fixture->GetNext())
+        if (!fixture->IsSensor() && fixture->TestPoint(body.GetWorldCenter())) return true;
+    return false;
+}
+
 PhyScene2D::PhyScene2D(PhySys2D &system) : system_(system) {
     world_.SetContactFilter(this);
     world_.SetContactListener(this);
@@ -122,11 +128,13 @@ bool PhyScene2D::Step(float seconds) {
     const auto held = shared_from_this();
     const bool hasJoints = world_.GetJointCount() > 0;
     FollowTheFastest(seconds);
+    NoteStarts();
     if (hasJoints)
         for (const auto &[id, object] : objects_) object->BeginStep();
     isStepping_ = true;
     world_.Step(seconds < kShortestStep ? 0 : seconds, kVelocityIterations, kPositionIterations);
     isStepping_ = false;
+    TakeBackWhatFellThrough();
 
     const bool mustEnd = isReleased_;
     for (b2Joint *joint : std::exchange(endedJoints_, {})) DestroyJoint(*joint);
@@ -152,6 +160,38 @@ void PhyScene2D::FollowTheFastest(float seconds) {
         leaps_.resize(most);
     }
     for (const auto &[leap, body] : leaps_) body->SetBullet(true);
+}
+
+void PhyScene2D::NoteStarts() {
+    starts_.clear();
+    for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext())
+        if (body->GetType() == b2_dynamicBody && body->IsEnabled())
+            starts_.push_back({body, body->GetWorldCenter(), body->GetPosition(), body->GetAngle()});
+}
+
+// In a heap the library gives up on whom it has followed for a while, and then even a floor no longer counts for him.
+// Who has come through something static with his middle goes back to where he was, and stops there. The script's filter
+// has been heard: whom it lets through has no contact.
+void PhyScene2D::TakeBackWhatFellThrough() {
+    for (const auto &[body, centre, position, angle] : starts_) {
+        const b2RayCastInput way{centre, body->GetWorldCenter(), 1};
+        if (way.p1 == way.p2) continue;
+        b2RayCastOutput wall;
+        const auto isBetween = [&](b2Contact &contact, const b2Body &other) {
+            b2Fixture &a = *contact.GetFixtureA(), &b = *contact.GetFixtureB();
+            const bool isA = a.GetBody() == &other;
+            return !a.IsSensor() && !b.IsSensor() &&
+                   (isA ? a : b).RayCast(&wall, way, isA ? contact.GetChildIndexA() : contact.GetChildIndexB()) &&
+                   HoldsItsCentre(*body); // a ring may have it on the far side of a wall
+        };
+        for (b2ContactEdge *edge = body->GetContactList(); edge; edge = edge->next) {
+            if (edge->other->GetType() != b2_staticBody || !isBetween(*edge->contact, *edge->other)) continue;
+            const b2Vec2 velocity = body->GetLinearVelocity();
+            body->SetTransform(position, angle);
+            body->SetLinearVelocity(velocity - std::min(b2Dot(velocity, wall.normal), 0.f) * wall.normal);
+            break;
+        }
+    }
 }
 
 void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }

@@ -55,9 +55,16 @@ public:
 private:
     using ObjectPtr = std::shared_ptr<PhyObject2D>;
     using Leap = std::pair<float, b2Body *>;
+    struct Start {
+        b2Body *body;
+        b2Vec2 centre, position;
+        float angle;
+    };
 
     bool RefusesChanges() const;
     void FollowTheFastest(float seconds);
+    void NoteStarts();
+    void TakeBackWhatFellThrough();
     void BringBackTheLost();
     static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);
     void End();
@@ -82,7 +89,8 @@ private:
     std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
     std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
-    std::vector<Leap> leaps_; // of the fast ones, in this step
+    std::vector<Leap> leaps_;   // of the fast ones, in this step
+    std::vector<Start> starts_; // of the step, for all that can fall
 };
 
 } // namespace kivo::physics2d
