@@ -49,7 +49,7 @@ public:
     virtual void StopWorldRender(bool stop) = 0;
 
     // Time, in milliseconds.
-    virtual float GetFrameDelta() const = 0;
+    virtual double GetFrameDelta() const = 0;
     // Since the program began; recorded and replayed. Wraps after 49 days.
     virtual uint32_t GetTime() = 0;
     virtual void SetSceneDeltaTime(float milliseconds) = 0;

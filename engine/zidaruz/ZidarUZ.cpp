@@ -6,7 +6,6 @@
 #include "engine/game/IGame.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/render/IRenderer.h"
-#include "engine/toolkit/RestTime.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/zidaruz/CocosFileProxy.h"
 #include "engine/zidaruz/CocosSpaceObject.h"
@@ -111,9 +110,9 @@ void ZidarUZ::Prerelease() {
 // --- The frame
 
 void ZidarUZ::Update() {
-    const double lastRestTime = std::exchange(restTime_, toolkit::RestTime::GetTotal());
     if (Director *director = GetDirector()) {
-        director->leaveOutTime((restTime_ - lastRestTime) / 1000);
+        // A menu moves while the game is frozen: no speed rate counts.
+        director->passTime(g_interfaces.game->GetFrameDelta() / 1000);
         director->updateLogic();
     }
     // That may have been its end, and the scripts come next.

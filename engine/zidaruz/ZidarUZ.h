@@ -101,7 +101,6 @@ private:
     AttachedScenes scenesBefore_;
     AttachedScenes scenesAfter_;
     std::atomic<bool> isShuttingDown_ = false;
-    double restTime_ = 0; // toolkit::RestTime, as the last tick knew it
     std::optional<int> touchingButton_;
     bool isTouchTaken_ = false; // that button's
     bool isPressHandled_ = false;

@@ -15,7 +15,7 @@ public:
     int GetDisplayFrameCount() const override { return 0; }
     int GetPausedFrameCount() const override { return 0; }
     void StopWorldRender(bool) override {}
-    float GetFrameDelta() const override { return 1000.0f / 30; }
+    double GetFrameDelta() const override { return 1000.0 / 30; }
     double GetFrameClock() const override { return 0; }
     uint32_t GetTime() override { return 0; }
     void SetSceneDeltaTime(float) override {}

@@ -6,7 +6,6 @@
 #include "uikit/base/RefPtr.h"
 
 #include <array>
-#include <chrono>
 #include <memory>
 #include <vector>
 
@@ -68,8 +67,8 @@ public:
     double getShaderTime() const { return _shaderTime; }
     float getDeltaTime() const { return _deltaTime; } // seconds
     void setNextDeltaTimeZero(bool zero) { _nextDeltaTimeZero = zero; }
-    // So much of what has passed since the last step is not played.
-    void leaveOutTime(double seconds);
+    // For the engine: the next step plays so much more.
+    void passTime(double seconds) { _timeToPlay += seconds; }
     // No time passes; scenes are still switched and drawn.
     void pause();
     void resume();
@@ -156,8 +155,6 @@ public:
     void multiplyMatrix(MATRIX_STACK_TYPE type, const Mat4 &matrix) { loadMatrix(type, getMatrix(type) * matrix); }
 
 private:
-    using Clock = std::chrono::steady_clock;
-
     static Director *create();
     Director();
     ~Director() override;
@@ -187,7 +184,7 @@ private:
     Projection _projection = Projection::_3D;
     std::array<std::vector<Mat4>, 3> _matrixStacks;
 
-    Clock::time_point _lastUpdate = Clock::now();
+    double _timeToPlay = 0;
     float _deltaTime = 0;
     uint32_t _totalFrames = 0;
     double _shaderTime = 0;

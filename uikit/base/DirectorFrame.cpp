@@ -66,15 +66,10 @@ void Director::startAnimation() {
     _nextDeltaTimeZero = true;
 }
 
-void Director::leaveOutTime(double seconds) {
-    const auto time = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
-    _lastUpdate = std::min(_lastUpdate + time, Clock::now());
-}
-
 void Director::stepTime() {
     if (std::exchange(_updating, true)) return;
-    const Clock::time_point now = Clock::now(), last = std::exchange(_lastUpdate, now);
-    _deltaTime = std::exchange(_nextDeltaTimeZero, false) ? 0 : std::chrono::duration<float>(now - last).count();
+    const auto time = float(std::exchange(_timeToPlay, 0));
+    _deltaTime = std::exchange(_nextDeltaTimeZero, false) ? 0 : time;
     if (!_paused) {
         getScheduler()->update(_deltaTime);
         getEventDispatcher()->dispatchCustomEvent(kAfterUpdate, this);

@@ -136,7 +136,6 @@ void Game::OnStarted() {
 void Game::Tick(float) {
     if (params_.window) params_.window->DispatchQueuedEvents();
     ProcessEvents();
-    loop_.LeaveOutLoad();
     if (common::g_interfaces.gestureMgr) common::g_interfaces.gestureMgr->Update();
 }
 

@@ -71,7 +71,7 @@ public:
     int GetPausedFrameCount() const override { return loop_.GetPausedFrameCount(); }
     void StopWorldRender(bool stop) override { rendersWorld_ = !stop; }
 
-    float GetFrameDelta() const override { return loop_.GetFrameLength(); }
+    double GetFrameDelta() const override { return loop_.GetFrameLength(); }
     double GetFrameClock() const override { return loop_.GetFrameClock(); }
     uint32_t GetTime() override;
     void SetSceneDeltaTime(float milliseconds) override { loop_.SetSceneDeltaTime(milliseconds); }

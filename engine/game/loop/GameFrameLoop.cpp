@@ -21,8 +21,9 @@ static constexpr float kMaxFrameLength = 500; // ms; what a measured frame count
 static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
 
 // What frames have taken too long, in milliseconds.
-static constexpr double kHiccup = 30;       // up to here it catches up, and pictures can wait
-static constexpr double kLongestDebt = 500; // more is not made up for; a tick that takes longer has loaded a level
+static constexpr double kHiccup = 30;           // up to here it catches up, and pictures can wait
+static constexpr double kLongestDebt = 500;     // more is not made up for; a tick that takes longer has loaded a level
+static constexpr double kLongestPicture = 5000; // whoever takes longer has stood still with his display
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -42,7 +43,7 @@ void GameFrameLoop::Start() {
     lateFrames_ = 0;
     ForgetDebts();
     lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
-    lastMeasured_ = GetPlayedTime();
+    lastMeasured_ = lapStart_ = GetPlayedTime();
     logicFrames_ = 1;
     pacedFrames_ = 0;
 }
@@ -83,7 +84,7 @@ void GameFrameLoop::SetDisplayInterval(int n) {
 
 void GameFrameLoop::AddFrameTimeControl(IFrameTimeControl *control) {
     if (std::find(controls_.begin(), controls_.end(), control) == controls_.end()) controls_.push_back(control);
-    control->SetFrameTime(GetFrameLength());
+    control->SetFrameTime(float(GetFrameLength()));
     for (int i = 0; i < 3; ++i) TellSpeedRate(*control, i);
     control->SetFixedFrameTime(sceneDeltaTime_);
 }
@@ -108,7 +109,7 @@ void GameFrameLoop::SetSceneDeltaTime(float milliseconds) {
     for (IFrameTimeControl *control : controls_) control->SetFixedFrameTime(milliseconds);
 }
 
-float GameFrameLoop::GetFrameLength() const { return fixedLogicRate_ ? 1000.0f / frameRate_ : frameLength_; }
+double GameFrameLoop::GetFrameLength() const { return fixedLogicRate_ ? 1000.0 / frameRate_ : frameLength_; }
 
 void GameFrameLoop::RunOneFrame() {
     if (paused_) {
@@ -117,6 +118,7 @@ void GameFrameLoop::RunOneFrame() {
         stage_.CheckPausedExit();
         return;
     }
+    LeaveOutStandstill(kLongestDebt); // since the last pass
     LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
     const IEventRecorder *replay = GetActiveReplay();
     uint32_t elapsed = replay && replay->IsCatchUp() ? FrameLimit() : Now() - lastPaced_;
@@ -165,10 +167,8 @@ void GameFrameLoop::RunLogicFrame() {
     }
     RenderFrameRecordData::Record(uint32_t(drawnFrames_ - drawnBeforeTick_));
     drawnBeforeTick_ = drawnFrames_;
-    tickStart_ = GetPlayedTime();
     stage_.Tick(frameLength_);
-    LeaveOutLoad();
-    const double taken = GetPlayedTime() - tickStart_;
+    const double taken = LeaveOutStandstill(kLongestDebt);
     logicTime_ += taken;
     Owe(logicDebt_, taken - FrameLimit());
     Owe(frameDebt_, taken - FrameLimit());
@@ -177,13 +177,17 @@ void GameFrameLoop::RunLogicFrame() {
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
 }
 
-void GameFrameLoop::LeaveOutLoad() {
-    const double taken = GetPlayedTime() - tickStart_;
-    if (taken <= kLongestDebt || taken <= FrameLimit()) return;
-    toolkit::RestTime::Add(taken - FrameLimit());
-    ForgetLateness(0);
-    lateFrames_ = 0; // the player sees at once what has been loaded
-    ForgetDebts();
+double GameFrameLoop::LeaveOutStandstill(double longest) {
+    const double taken = GetPlayedTime() - lapStart_;
+    const bool hasStoodStill = taken > longest && taken > FrameLimit();
+    if (hasStoodStill) {
+        toolkit::RestTime::Add(taken - FrameLimit());
+        ForgetLateness(0);
+        lateFrames_ = 0; // the player sees at once what has been loaded
+        ForgetDebts();
+    }
+    lapStart_ = GetPlayedTime();
+    return hasStoodStill ? FrameLimit() : taken;
 }
 
 // The next frame has been due for so many frames at most.
@@ -231,9 +235,8 @@ void GameFrameLoop::Display() {
 void GameFrameLoop::Draw() {
     ++drawnFrames_;
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
-    const double start = GetPlayedTime();
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
-    pictureTime_ = GetPlayedTime() - start;
+    pictureTime_ = LeaveOutStandstill(kLongestPicture);
     logicTime_ = 0;
     if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
 }

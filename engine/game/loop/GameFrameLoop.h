@@ -25,7 +25,8 @@ struct FrameTime {
 //
 // A late game thinks without a break until it has caught up, and rarely draws. One whose logic takes longer than its
 // frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to nothing.
-// Pictures that take longer than the frames between them can make up for are forgotten as well.
+// Pictures that take longer than the frames between them can make up for are forgotten as well, and so is the time in
+// which nothing went on at all.
 class GameFrameLoop {
 public:
     // What is paced.
@@ -58,9 +59,6 @@ public:
     int GetFrameRate() const { return frameRate_; }
     // Draws every n-th time; 0 always.
     void SetDisplayInterval(int n);
-    // For the stage, after a part of its tick that may have loaded a level: the parts behind it must not take that time
-    // for played. The loop itself asks after the whole tick.
-    void LeaveOutLoad();
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
 
@@ -72,7 +70,7 @@ public:
     void SetSceneDeltaTime(float milliseconds); // 0: the frame's own length
 
     double GetFrameClock() const { return lastPaced_; } // ms: when the current frame was due
-    float GetFrameLength() const;
+    double GetFrameLength() const;                      // ms
     int GetFrameCount() const { return pacedFrames_; }
     const std::atomic<int> &GetLogicFrameCount() const { return logicFrames_; } // any thread reads it
     int GetDisplayFrameCount() const { return drawnFrames_; }
@@ -91,6 +89,8 @@ private:
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);
     void RunLogicFrame();
+    // How long it has taken since the last call, or, of more than `longest`, one frame: the rest is not played.
+    double LeaveOutStandstill(double longest);
     void ForgetLateness(int keptFrames);
     void ForgetDebts();
     static void Owe(double &debt, double milliseconds);
@@ -112,7 +112,7 @@ private:
     int lateFrames_ = 0;
 
     // In milliseconds:
-    double tickStart_ = 0;
+    double lapStart_ = 0;  // since when the newest tick, picture or time between them lasts
     double logicDebt_ = 0; // what slow ticks have taken beyond their frames, and quick ones have not yet given back
     double frameDebt_ = 0; // the same with the pictures that late frames have shown
     double longestPicture_ = 0; // since the game was last on time

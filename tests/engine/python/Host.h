@@ -21,7 +21,7 @@ public:
         return uint32_t(events.size());
     }
     int GetFrameCount() const override { return frame; }
-    float GetFrameDelta() const override { return delta; }
+    double GetFrameDelta() const override { return delta; }
 
     // Fires what is ready, as the real one does.
     void RunEvents() {
@@ -39,7 +39,7 @@ public:
     std::vector<common::IEvent *> events;
     int exits = 0, begins = 0, ends = 0;
     int frame = 0;
-    float delta = 10;
+    double delta = 10;
 };
 
 // The started host, with the script folder of KIVO_TEST_GAME. One for the whole program: an interpreter starts once.

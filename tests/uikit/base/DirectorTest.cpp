@@ -115,10 +115,11 @@ TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
     EXPECT_EQ(director().getShaderTime(), time + director().getAnimationInterval());
     director().stopAnimation();
     for (int i = 0; i < 2; ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        director().passTime(0.25);
         director().updateLogic();
     }
-    EXPECT_THAT(steps, ElementsAre(0, testing::Ge(0.002f)));
+    director().updateLogic(); // as a script may
+    EXPECT_THAT(steps, ElementsAre(0, 0.25f, 0));
     EXPECT_EQ(director().getAnimationInterval(), 1 / 60.);
 }
 

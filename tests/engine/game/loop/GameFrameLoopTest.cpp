@@ -109,22 +109,33 @@ TEST_F(GameFrameLoopTest, SurvivesARateThatDropsInsideTheSecond) {
     EXPECT_NEAR(ticks.size(), 10, 1);
 }
 
-TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForTheTimeOfABox) {
-    for (const char *pace : {"LimitDisplayRate='true' FrameRate='50'", "PCFixedLogicRate='false' FrameRate='50'"}) {
+TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForAStandstill) {
+    for (const char *pace : {"FrameRate='50'", "FrameRate='50' LimitDisplayRate='true'",
+                             "FrameRate='50' ForcedDisplay='true'", "FrameRate='50' PCFixedLogicRate='false'"}) {
+        SCOPED_TRACE(pace);
         Configure(pace);
+        renderLength = 1;
         loop.Start();
         RunUntil(s_now + 100);
-        ticks.clear();
-        renders.clear();
-        s_now += 1000;
-        RunUntil(s_now + 100);
-        EXPECT_NEAR(ticks.size(), 55, 1) << pace;
-        ticks.clear();
+        const auto playOn = [&] {
+            ticks.clear();
+            RunUntil(s_now + 100);
+            return ticks.size();
+        };
+        s_now += 400;
+        EXPECT_NEAR(playOn(), 25, 1);
+        s_now += 30000; // the process, or a window that waits for its display
+        EXPECT_NEAR(playOn(), 6, 1);
+        EXPECT_LT(*std::ranges::max_element(ticks), 50);
         s_now += 60000;
-        toolkit::RestTime::Add(60000);
-        RunUntil(s_now + 100);
-        EXPECT_NEAR(ticks.size(), 5, 1) << pace;
-        EXPECT_LT(*std::ranges::max_element(ticks), 50) << pace;
+        toolkit::RestTime::Add(60000); // a message box
+        EXPECT_NEAR(playOn(), 5, 1);
+        EXPECT_LT(*std::ranges::max_element(ticks), 50);
+        renderLength = 6000; // a picture that waits for its display
+        for (const size_t drawn = renders.size(); renders.size() == drawn;) Pass();
+        renderLength = 1;
+        EXPECT_NEAR(playOn(), 6, 1);
+        EXPECT_LT(*std::ranges::max_element(ticks), 50);
     }
 }
 
@@ -152,27 +163,20 @@ TEST_F(GameFrameLoopTest, WhatFollowsALoadBeginsAtItsBeginning) {
     }
 }
 
-TEST_F(GameFrameLoopTest, LeavesALoadOutOnceAndWithinItsTick) {
+TEST_F(GameFrameLoopTest, LeavesALoadOutOnce) {
     struct Loading final : Stage {
         void FinishLastFrame() override {}
         void Tick(float) override {
-            s_now += 4000; // with a message box, which has been counted
-            toolkit::RestTime::Add(1000);
-            loop->LeaveOutLoad();
-            restAfterLoad = toolkit::RestTime::GetTotal();
-            s_now += 5;
+            s_now += 4000;
+            toolkit::RestTime::Add(1000); // with a message box, which has been counted
         }
         void Render(float) override {}
         void CheckPausedExit() override {}
-        GameFrameLoop *loop = nullptr;
-        double restAfterLoad = 0;
     } stage;
     GameFrameLoop loading(stage, {[] { return s_now; }, Sleep});
-    stage.loop = &loading;
     loading.SetFrameRate(50);
     loading.Start();
     loading.RunOneFrame();
-    EXPECT_EQ(stage.restAfterLoad, 4000 - 20);
     EXPECT_EQ(toolkit::RestTime::GetTotal(), 4000 - 20);
 }
 
@@ -326,9 +330,9 @@ TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
     loop.Start();
     loop.RunOneFrame();
     s_now += 40;
+    renderLength = 2000;
     loop.RunOneFrame();
     EXPECT_EQ(control.frame, 40);
-    s_now += 2000;
     loop.RunOneFrame();
     EXPECT_THAT(ticks, ElementsAre(0, 40, 500));
     EXPECT_EQ(control.frame, 500);

@@ -247,7 +247,7 @@ TEST_F(Character, ItsDescriptionFitsALibraryAndHangsBones) {
         {"JiggleBones", {}, {}, {{"Bone", {{"name", "Hand"}, {"constraint", std::vector{1.f, 0.f, 0.f}}}}}});
     ModelSkeletal &hero = AddHero();
     struct : FakeGame {
-        float GetFrameDelta() const override { return 100; }
+        double GetFrameDelta() const override { return 100; }
     } game;
     game::SetCurrent(&game);
     EXPECT_TRUE(hero.PlayAnimation(2));

@@ -2,7 +2,6 @@
 
 #include "engine/framework/Clock.h"
 #include "engine/game/input/InputHandler2.h"
-#include "engine/toolkit/RestTime.h"
 #include "engine/zidaruz/hal/KivoCocosRenderer.h"
 #include "platform/Input.h"
 #include "platform/WindowTable.h"
@@ -64,25 +63,12 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
     EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
 }
 
-TEST(Time, StandsStillWhileTheGameRests) {
+TEST(Time, AStepIsAsLongAsTheGamesFrame) {
     UiRig rig;
-    const auto step = [&] {
+    for (const float step : {0.f, 1 / 30.f, 1 / 30.f}) {
         rig.ui.Update();
-        return Director::getInstance()->getDeltaTime();
-    };
-    step();
-    EXPECT_GT(step(), 0);
-    toolkit::RestTime::Add(60000);
-    const float rested = step();
-    EXPECT_TRUE(rested >= 0 && rested < 1e-3f) << rested;
-
-    const double start = sys::GetTimeMs();
-    step();
-    sys::Sleep(50);
-    toolkit::RestTime::Add(30);
-    const float played = step();
-    EXPECT_GE(played, 0.019f) << "the rest of the frame counts";
-    EXPECT_LE(played, float(sys::GetTimeMs() - start - 30) / 1000);
+        EXPECT_FLOAT_EQ(Director::getInstance()->getDeltaTime(), step);
+    }
 }
 
 TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {
