@@ -43,9 +43,9 @@ public:
     virtual void RaiseError(const char *text) = 0;
 
     // Times are in milliseconds; a scaled delay passes with the game's speed.
-    virtual kivo::common::IEvent *NewDelayEvent(float delay, bool isScaled, _object *callable, _object *arguments) = 0;
-    virtual kivo::common::IEvent *NewTimerEvent(float interval, _object *callable) = 0; // SetTimerRunning starts it
-    virtual kivo::common::IEvent *NewAudioEndEvent(kivo::audio::ISound *sound) = 0;     // owns the sound
+    virtual kivo::common::IEvent *NewDelayEvent(double delay, bool isScaled, _object *callable, _object *arguments) = 0;
+    virtual kivo::common::IEvent *NewTimerEvent(double interval, _object *callable) = 0; // SetTimerRunning starts it
+    virtual kivo::common::IEvent *NewAudioEndEvent(kivo::audio::ISound *sound) = 0;      // owns the sound
     virtual kivo::common::IEvent *NewGestureEvent(int gesture, _object *callable) = 0;
     virtual ICallableScriptObject *NewCallable(_object *callable) = 0;
 

@@ -60,11 +60,11 @@ void PythonFactory::SetItem(PyObject *sequence, int index, PyObject *item) {
 int PythonFactory::Append(PyObject *list, PyObject *item) { return PyList_Append(list, item); }
 void PythonFactory::RaiseError(const char *text) { PyErr_SetString(PyExc_ValueError, text); }
 
-common::IEvent *PythonFactory::NewDelayEvent(float delay, bool isScaled, PyObject *callable, PyObject *arguments) {
+common::IEvent *PythonFactory::NewDelayEvent(double delay, bool isScaled, PyObject *callable, PyObject *arguments) {
     return new utils::DelayEvent<PyCallback>(delay, isScaled, PyCallback(callable, arguments));
 }
 
-common::IEvent *PythonFactory::NewTimerEvent(float interval, PyObject *callable) {
+common::IEvent *PythonFactory::NewTimerEvent(double interval, PyObject *callable) {
     return new TimerEvent(interval, PyCallback(callable, nullptr));
 }
 

@@ -18,8 +18,8 @@ public:
     int Append(_object *list, _object *item) override;
     void RaiseError(const char *text) override;
 
-    common::IEvent *NewDelayEvent(float delay, bool isScaled, _object *callable, _object *arguments) override;
-    common::IEvent *NewTimerEvent(float interval, _object *callable) override;
+    common::IEvent *NewDelayEvent(double delay, bool isScaled, _object *callable, _object *arguments) override;
+    common::IEvent *NewTimerEvent(double interval, _object *callable) override;
     common::IEvent *NewAudioEndEvent(audio::ISound *sound) override;
     common::IEvent *NewGestureEvent(int gesture, _object *callable) override;
     script::ICallableScriptObject *NewCallable(_object *callable) override;

@@ -85,55 +85,75 @@ private:
 
 namespace kivo::utils {
 
+// The frames until something is due. However long that is, it is due in the frame in which its time is up.
+class Countdown {
+public:
+    // In milliseconds, as all times here.
+    explicit Countdown(double time) : left_(time) {}
+    // True when it is due.
+    bool Pass(double frame) {
+        constexpr double second = 1000, near = 0.01; // six frames of a sixtieth second are a tenth
+        passed_ += frame;
+        // Whole seconds are taken off without an error. Taken off a week, each frame would add one of its own.
+        if (passed_ >= second) {
+            left_ -= second;
+            passed_ -= second;
+        }
+        return left_ - passed_ <= near;
+    }
+    // Below 0 once that has passed.
+    double GetLeft() const { return left_ - passed_; }
+
+private:
+    double left_;
+    double passed_ = 0; // of that
+};
+
 // Fires once, after so many milliseconds of the game's time.
 template <class Callback>
 class DelayEvent final : public game::CallbackEvent<Callback> {
 public:
     // A scaled delay passes with the game's speed, and stands still when that is 0.
-    DelayEvent(float delay, bool isScaled, Callback callback)
-        : game::CallbackEvent<Callback>(std::move(callback)), delay_(delay), isScaled_(isScaled) {}
+    DelayEvent(double delay, bool isScaled, Callback callback)
+        : game::CallbackEvent<Callback>(std::move(callback)), left_(delay), isScaled_(isScaled) {}
     const char *GetTypeName() const override { return "DelayEvent"; }
     bool IsReady() override {
         const game::IGame &game = *common::g_interfaces.game;
-        elapsed_ += game.GetFrameDelta() * (isScaled_ ? game.GetDelayExecSpeedRate() * game.GetGlobalSpeedRate() : 1);
-        return elapsed_ >= delay_;
+        return left_.Pass(game.GetFrameDelta() *
+                          (isScaled_ ? game.GetDelayExecSpeedRate() * game.GetGlobalSpeedRate() : 1));
     }
 
 private:
-    float delay_;
+    Countdown left_;
     bool isScaled_;
-    float elapsed_ = 0;
 };
 
 // Fires again and again while it runs, at most once a frame and on average once an interval.
 template <class Callback>
 class TimerEvent final : public game::CallbackEvent<Callback> {
 public:
-    TimerEvent(float interval, Callback callback)
-        : game::CallbackEvent<Callback>(std::move(callback)), interval_(std::fmax(interval, 0)) {}
+    TimerEvent(double interval, Callback callback)
+        : game::CallbackEvent<Callback>(std::move(callback)), interval_(std::fmax(interval, 0)), left_(interval_) {}
     const char *GetTypeName() const override { return "TimerEvent"; }
     bool IsOnce() const override { return false; }
     bool IsReady() override {
         const game::IGame &game = *common::g_interfaces.game;
         if (!isRunning_ || game.GetFrameCount() == startFrame_) return false;
-        remaining_ -= game.GetFrameDelta();
-        if (remaining_ > kNear) return false;
+        if (!left_.Pass(game.GetFrameDelta())) return false;
         // A frame that is longer than the interval fires once.
-        remaining_ = std::fmax(remaining_ + interval_, 0);
+        left_ = Countdown(std::fmax(left_.GetLeft() + interval_, 0));
         return true;
     }
     void SetRunning(bool run) {
         isRunning_ = run;
-        remaining_ = interval_;
+        left_ = Countdown(interval_);
         startFrame_ = common::g_interfaces.game->GetFrameCount();
     }
 
 private:
-    static constexpr double kNear = 0.01; // ms; six frames of a sixtieth second are a tenth
-
     bool isRunning_ = false;
     double interval_; // ms
-    double remaining_ = 0;
+    Countdown left_;
     int startFrame_ = 0; // whose own length does not count
 };
 

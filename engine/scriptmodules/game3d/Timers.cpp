@@ -22,22 +22,22 @@ common::IEvent *FindTimer(int id) {
     return found == timers.end() ? nullptr : Game().GetEvent(found->second);
 }
 
-void AddTimer(int id, float interval, PyObject *callback) {
+void AddTimer(int id, double interval, PyObject *callback) {
     game::IGame &game = Game();
     timers[id] = game.RegisterEvent(ScriptFactory->NewTimerEvent(interval, callback));
 }
 
 Ref RegisterTimer(Arguments arguments) {
     int id = 0;
-    float interval = 0;
+    double interval = 0;
     PyObject *callback = nullptr;
     if (arguments.Count() == 2) {
-        arguments.Parse("fO", &interval, &callback);
+        arguments.Parse("dO", &interval, &callback);
         id = nextGivenId++;
         AddTimer(id, interval, callback);
         return MakeValue(id);
     }
-    arguments.Parse("ifO", &id, &interval, &callback);
+    arguments.Parse("idO", &id, &interval, &callback);
     if (id <= kLastChosenId && !FindTimer(id)) AddTimer(id, interval, callback);
     return Ref::Share(Py_None);
 }
@@ -52,7 +52,7 @@ void ActivateTimer(int id, bool isActive) {
     if (common::IEvent *event = FindTimer(id)) ScriptFactory->SetTimerRunning(event, isActive);
 }
 
-uint32_t DelayExec(float time, PyObject *callback, Opt<PyObject *> arguments, Opt<bool> isScaled) {
+uint32_t DelayExec(double time, PyObject *callback, Opt<PyObject *> arguments, Opt<bool> isScaled) {
     game::IGame &game = Game();
     return game.RegisterEvent(ScriptFactory->NewDelayEvent(time, isScaled, callback, arguments));
 }

@@ -70,6 +70,23 @@ TEST_F(PythonFactory, DelaysPassWithTheGame) {
     host.python.Update();
 }
 
+TEST_F(PythonFactory, ADelayOfAnyLengthEndsInTheFrameInWhichItsTimeIsUp) {
+    constexpr double day = 86'400'000;
+    for (const auto &[rate, delay, frames] : {std::tuple(60, 100., 6),
+                                              {60, 500., 30},
+                                              {60, 101., 7},
+                                              {30, 200., 6},
+                                              {30, 1000., 30},
+                                              {144, day, 144 * 86'400}}) {
+        host.game.delta = 1000. / rate;
+        common::IEvent *event = factory.NewDelayEvent(delay, false, call, nullptr);
+        int passed = 1;
+        while (!event->IsReady()) ++passed;
+        EXPECT_EQ(passed, frames) << delay << " ms at " << rate;
+        event->Release();
+    }
+}
+
 TEST_F(PythonFactory, TimersFireOnceAnIntervalOnAverage) {
     host.game.delta = 1000.f / 30;
     common::IEvent *timer = factory.NewTimerEvent(50, call);
