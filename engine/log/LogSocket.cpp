@@ -66,6 +66,8 @@ void LogSocket::Poll() {
     Receive();
     HandOverLine();
     Send();
+    while (!link_.HasTool() && HandOverLine()) {
+    }
 }
 
 void LogSocket::AcceptClient() {
@@ -86,26 +88,29 @@ void LogSocket::Receive() {
     }
 }
 
-void LogSocket::HandOverLine() {
+bool LogSocket::HandOverLine() {
     std::string_view waiting(reinterpret_cast<const char *>(link_.incoming.Unread().data()), link_.incoming.Size());
     size_t end = waiting.find('\n');
     if (end == std::string_view::npos) {
         if (waiting.size() >= kQueueLimit) Disconnect();
-        return;
+        return false;
     }
     std::string line(waiting.substr(0, end));
     link_.incoming.Consume(end + 1);
     if (ILogSink *sink = g_interfaces.logSink) sink->QueueScriptCommand(line.c_str());
+    return true;
 }
 
 void LogSocket::Send() {
     std::unique_lock lock(outgoingLock_);
     const size_t waiting = link_.outgoing.Size();
-    const bool lost = clientState_ == Client::TooSlow || (link_.HasTool() && link_.Send() != 0);
+    const bool isTooSlow = clientState_ == Client::TooSlow;
+    // Whether it is gone is for Receive to tell: there may be lines that it has sent before.
+    if (!isTooSlow && link_.HasTool()) link_.Send();
     const size_t left = link_.outgoing.Size();
     lock.unlock();
     if (left < waiting || left < kQueueLimit) lastTakenMs_ = sys::GetTimeMs();
-    if (lost || sys::GetTimeMs() - lastTakenMs_ > kPatienceMs) Disconnect();
+    if (isTooSlow || sys::GetTimeMs() - lastTakenMs_ > kPatienceMs) Disconnect();
 }
 
 void LogSocket::Disconnect() {

@@ -8,7 +8,7 @@
 namespace kivo::common {
 
 // A debug console over TCP. One client at a time receives every log line written since it came, each with one line feed
-// at its end, and sends lines that the scripts take as debug input, one each poll.
+// at its end, and sends lines that the scripts take as debug input, one each poll, and what is left once it has gone.
 //
 // Options: "Port"; "DeviceSyncSpan", the least time between two polls in milliseconds.
 class LogSocket final : public ILogOutput {
@@ -26,7 +26,7 @@ private:
     void Poll();
     void AcceptClient();
     void Receive();
-    void HandOverLine();
+    bool HandOverLine(); // false when there is no whole one
     void Send();
     void Disconnect();
 

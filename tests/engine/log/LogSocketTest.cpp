@@ -90,10 +90,12 @@ TEST_F(LogSocketTest, CommandsReachTheGameOneAPoll) {
 
 TEST_F(LogSocketTest, AfterOneClientComesTheNext) {
     Connect();
-    SendText("last words\n");
+    output.Write(0, {}, "it never reads this");
+    Poll();
+    SendText("a\nb\nlast words\nno whole li");
     sys::CloseSocket(std::exchange(client, sys::kNoSocket));
     Poll();
-    EXPECT_THAT(game.commands, ElementsAre("last words"));
+    EXPECT_THAT(game.commands, ElementsAre("a", "b", "last words"));
     output.Write(0, {}, "nobody hears");
     Connect();
     output.Write(0, {}, "hello");
