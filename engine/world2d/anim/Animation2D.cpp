@@ -44,17 +44,18 @@ bool Animation2D::AdvanceNearEnd() {
 
 // Frames differ in length: a longer one may pass the end unannounced, and shorter ones may announce it again.
 void Animation2D::CountEnds(bool hasWrapped, bool isAtEnd) {
-    if (cycleType != CycleType::None && cycleType != CycleType::TurnBack) {
-        if (hasWrapped && !std::exchange(isEndCounted_, false)) ++endCount_;
-        if (isAtEnd && !std::exchange(isEndCounted_, true)) ++endCount_;
+    if (cycleType == CycleType::None) {
+        ++endCount_;
+        if (hasWrapped) clock_.SetPosition(clock_.reverse ? clock_.GetRangeStart() : clock_.GetRangeEnd());
+        clock_.Stop();
         return;
     }
-    ++endCount_;
-    if (hasWrapped) clock_.SetPosition(clock_.reverse ? clock_.GetRangeStart() : clock_.GetRangeEnd());
-    if (cycleType == CycleType::None)
-        clock_.Stop();
-    else
-        clock_.reverse = !clock_.reverse;
+    if (hasWrapped && !std::exchange(isEndCounted_, false)) ++endCount_;
+    if (isAtEnd && !std::exchange(isEndCounted_, true)) ++endCount_;
+    if (!hasWrapped || cycleType != CycleType::TurnBack) return;
+    // The same way from the other end.
+    clock_.SetPosition(clock_.GetRangeStart() + clock_.GetRangeEnd() - clock_.GetPosition());
+    clock_.reverse = !clock_.reverse;
 }
 
 // --- Files

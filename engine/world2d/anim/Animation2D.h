@@ -92,7 +92,7 @@ private:
     SpaceNode2D *node_ = nullptr;
     Animation2D *next_ = nullptr; // on that node
     uint32_t endCount_ = 0;
-    bool isEndCounted_ = false; // that of the loop in which it is
+    bool isEndCounted_ = false; // that of the loop, or of the way to or fro, in which it is
     int32_t references_ = 1;
     const std::unique_ptr<const std::string> name_; // may be null
 };

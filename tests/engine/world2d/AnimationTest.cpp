@@ -43,7 +43,7 @@ TEST_F(Animations, ATrackPlaysOnceInALoopAddingUpOrToAndFro) {
         {"slide(cycle_type=1, accum_type=TRACK_ACCUM_POS), xs(9, 1, 12)", "(None, [90, 90, 200])"},
         {"slide(cycle_type=1, accum_type=TRACK_ACCUM_ROT), xs(12)", "(None, [20])"},
         {"slide(cycle_type=7, accum_type=TRACK_ACCUM_ALL), xs(12)", "(None, [20])"},
-        {"slide(cycle_type=TRACK_CYCLE_TURNBACK), xs(9, 4, 4, 2), len(told())", "(None, [90, 50, 10, 30], 2)"},
+        {"slide(cycle_type=TRACK_CYCLE_TURNBACK), xs(9, 4, 4, 2), len(told())", "(None, [90, 70, 30, 10], 2)"},
         {"slide(speed_rate=2), xs(2), slide(is_playing=False), xs(2)", "(None, [40], None, [0])"},
         {"slide(attach_type=TRACK_ATTACH_ROT), xs(2)", "(None, [0])"},
     });
@@ -53,12 +53,12 @@ TEST_F(Animations, EachEndIsToldOnceHoweverLongTheFramesAre) {
     ExpectResults({
         // A long frame passes the end unannounced.
         {"slide(), run(8), run(1, 40), xs(5), len(told())", "(None, None, None, [100], 1)"},
-        {"slide(cycle_type=2), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [90], 1)"},
+        {"slide(cycle_type=2), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [70], 1)"},
         {"slide(cycle_type=1), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [30], 1)"},
         // A short one announces it again.
         {"slide(cycle_type=1), run(9), run(1, 6), xs(1), len(told())", "(None, None, None, [6], 1)"},
-        // Each turns it round.
-        {"slide(cycle_type=2), run(9), run(5, 1000), len(told())", "(None, None, None, 6)"},
+        // Each is half the way.
+        {"slide(cycle_type=2), run(9), run(5, 1000), len(told())", "(None, None, None, 3)"},
     });
 }
 
