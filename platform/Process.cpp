@@ -34,12 +34,18 @@ std::string ReadToEnd(int descriptor, size_t limit) {
 }
 
 // Without the mark of a file that was replaced meanwhile, as by an update.
-std::string ProgramOf(int process) {
-    std::error_code error;
+std::string ProgramOf(int process, std::error_code &error) {
     std::string path = std::filesystem::read_symlink("/proc/" + std::to_string(process) + "/exe", error).string();
     constexpr std::string_view mark = " (deleted)";
     if (path.ends_with(mark)) path.resize(path.size() - mark.size());
     return path;
+}
+
+// Also of one that is ending: it gives its memory back first, its program with it, and only then its files.
+bool RunsThisProgram(int process) {
+    std::error_code error;
+    const std::string program = ProgramOf(process, error);
+    return error ? error == std::errc::no_such_file_or_directory : program == ProgramOf(getpid(), error);
 }
 
 } // namespace
@@ -115,9 +121,7 @@ bool WaitForFormerRun(std::chrono::milliseconds time) {
     const int parent = getppid(), descriptor = int(syscall(SYS_pidfd_open, parent, 0));
     if (descriptor < 0) return true;
     pollfd end{.fd = descriptor, .events = POLLIN, .revents = 0};
-    const std::string program = ProgramOf(parent);
-    const bool hasEnded =
-        program.empty() || program != ProgramOf(getpid()) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;
+    const bool hasEnded = !RunsThisProgram(parent) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;
     close(descriptor);
     return hasEnded;
 }

@@ -3,6 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/syscall.h>
+#include <thread>
+#include <unistd.h>
+
 using namespace platform;
 
 TEST(Child, RunsInItsFolderAndLeavesNothingBehind) {
@@ -34,4 +38,28 @@ TEST(RunProgram, EndsWithItsChildrenWhenTold) {
         stop.request_stop();
     });
     EXPECT_EQ(RunProgram({"/bin/sh", "-c", "sleep 1000 & sleep 1000"}, 0, stop.get_token()).exitCode, 128 + 9);
+}
+
+TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    if (fork() == 0) {
+        if (fork() == 0) {
+            const std::string program = "/proc/" + std::to_string(getppid()) + "/exe";
+            while (access(program.c_str(), F_OK) == 0) std::this_thread::yield();
+            const bool hasEnded = WaitForFormerRun(std::chrono::minutes(1));
+            _exit(write(ends[1], hasEnded ? "new" : "???", 3) != 3);
+        }
+        // With its first thread the process has lost its memory, as far as others see, but not its files.
+        std::thread([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            _exit(write(ends[1], "old ", 4) != 4);
+        }).detach();
+        syscall(SYS_exit, 0);
+    }
+    close(ends[1]);
+    std::string told;
+    for (char letter; read(ends[0], &letter, 1) == 1;) told += letter;
+    close(ends[0]);
+    EXPECT_EQ(told, "old new");
 }
