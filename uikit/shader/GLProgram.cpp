@@ -1,5 +1,6 @@
 #include "uikit/shader/GLProgram.h"
 
+#include "engine/common/ShaderTime.h"
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
@@ -8,6 +9,8 @@
 #include <random>
 
 namespace cocos2d {
+
+using kivo::common::ToShaderTime;
 
 namespace {
 
@@ -157,10 +160,12 @@ void GLProgram::setUniformsForBuiltins(const Mat4 &modelView) {
 // The time goes by the count of frames, not by the clock.
 void GLProgram::setTimeUniforms() {
     const Director &director = *Director::getInstance();
-    const auto t = float(director.getShaderTime());
-    setUniform(&_builtInUniforms[kTime], Vec4{t / 10, t, 2 * t, 4 * t});
-    setUniform(&_builtInUniforms[kSinTime], Vec4{t / 8, t / 4, t / 2, std::sin(t)});
-    setUniform(&_builtInUniforms[kCosTime], Vec4{t / 8, t / 4, t / 2, std::cos(t)});
+    const double t = director.getShaderTime();
+    const float eighth = ToShaderTime(t / 8), quarter = ToShaderTime(t / 4), half = ToShaderTime(t / 2);
+    setUniform(&_builtInUniforms[kTime],
+               Vec4{ToShaderTime(t / 10), ToShaderTime(t), ToShaderTime(2 * t), ToShaderTime(4 * t)});
+    setUniform(&_builtInUniforms[kSinTime], Vec4{eighth, quarter, half, float(std::sin(t))});
+    setUniform(&_builtInUniforms[kCosTime], Vec4{eighth, quarter, half, float(std::cos(t))});
 }
 
 void GLProgram::setSeparateAlphaProgram(GLProgram *program) {

@@ -1,5 +1,6 @@
 #include "engine/render/extended/OutlineTechnique.h"
 
+#include "engine/common/ShaderTime.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/effect/StatesCache.h"
@@ -71,7 +72,7 @@ void OutlineTechnique::OnValues(const ExtContext &, const IParamTable &given, IP
     if (sweep_ != Sweep::Rim) return;
     if (!given.GetFloat("Width", width_)) width_ = 1;
     if (!given.GetFloat("OffsetZ", offsetZ_)) offsetZ_ = -0.01f;
-    values.SetFloat("FrameTime", float(g_frameParams.runningTime / 1000));
+    values.SetFloat("FrameTime", common::ToShaderTime(g_frameParams.runningTime / 1000));
 }
 
 // The rim fades with its object.

@@ -79,6 +79,24 @@ TEST_F(ProgramTest, TheKitSetsItsOwnUniforms) {
     EXPECT_NE(apply(state).at("CC_Random01"), random);
 }
 
+TEST_F(ProgramTest, TimeGoesOnEvenlyForAsLongAsTheGameRuns) {
+    GLProgramState *state = stateOf("uniform vec4 CC_Time;");
+    Director &director = *Director::getInstance();
+    for (const double start : {7100 - 1 / 120., 30. * 86400}) {
+        director.setAnimationInterval(start - director.getShaderTime());
+        director.doRender();
+        director.setAnimationInterval(1 / 60.);
+        const std::vector<float> before = apply(state).at("CC_Time");
+        director.doRender();
+        const std::vector<float> &after = apply(state).at("CC_Time");
+        for (const auto &[i, speed] : {std::pair(0u, 0.1), {1u, 1.}, {2u, 2.}, {3u, 4.}}) {
+            const double due = before[i] + speed / 60;
+            EXPECT_NEAR(std::remainder(after[i] - due, 1), 0, 0.002) << start << " s, " << i;
+            EXPECT_NEAR(std::sin(after[i]), std::sin(due), 0.002) << start << " s, " << i;
+        }
+    }
+}
+
 TEST_F(ProgramTest, TheCacheMakesAProgramWithItsVariantWhenItIsAskedFor) {
     GLProgramCache &cache = *GLProgramCache::getInstance();
     const RefPtr first = cache.getGLProgram("ShaderPositionTexture");
