@@ -11,7 +11,7 @@
 
 namespace kivo::world {
 
-static float GetSeconds() { return float(common::g_interfaces.renderer->GetFrameTime() / 1000); }
+static double GetSeconds() { return common::g_interfaces.renderer->GetFrameTime() / 1000; }
 
 VegetationMgr::~VegetationMgr() {
     if (!sets_.empty()) common::LogError("veg not cleared before quit");

@@ -60,11 +60,21 @@ common::Held<render::IInstanceInfo> MakeInstances(std::span<const PlantVertex> v
     return instances;
 }
 
-void WriteHits(render::IMaterialController &values, std::span<const PlantHit> hits) {
-    static_assert(sizeof(PlantHit) == 4 * sizeof(float));
+void WriteHits(render::IMaterialController &values, const VegetationBatch &batch) {
     std::array<float, 4 *PlantGroup::kMostPlants> rows = {};
-    std::memcpy(rows.data(), hits.data(), hits.size_bytes());
+    for (float *row = rows.data(); const auto &[time, direction] : batch.hits)
+        for (const float value : {float(time - batch.clockStart), direction.x, direction.y, direction.z})
+            *row++ = value;
     values.SetVector4Array("last_hit_time", rows);
+}
+
+// A float would count days in jerks. Gusts come again after two sways, so they do not notice.
+void MoveClockStart(VegetationBatch &batch, double now) {
+    constexpr double longest = 3600;
+    const double time = now - batch.clockStart, gusts = 2. * batch.windPeriod;
+    if (time < longest) return;
+    batch.clockStart += gusts > 0 ? time - std::fmod(time, gusts) : time;
+    batch.hasNewHits = true;
 }
 
 } // namespace
@@ -107,7 +117,7 @@ void VegetationSet::AddBatch(PlantGroup group) {
     batches_.push_back(std::move(batch));
 }
 
-void VegetationSet::HitTest(const VegHitter &hitter, float now) {
+void VegetationSet::HitTest(const VegHitter &hitter, double now) {
     const Vector3 &place = hitter.GetPosition();
     const float radius = hitter.GetRadius();
     const Vector3 half = {radius, radius, radius};
@@ -120,7 +130,7 @@ void VegetationSet::HitTest(const VegHitter &hitter, float now) {
             const Vector3 away = box.GetCenter() - place;
             const float distance = std::hypot(away.x, away.z);
             if (!(distance > 0 && distance < std::max(box.half.x, box.half.z) + radius)) continue;
-            const float age = now - batch.hits[i].time;
+            const double age = now - batch.hits[i].time;
             const bool isSwaying = batch.windPeriod > 0 && age < kSwaysOfHit * batch.windPeriod;
             batch.hits[i] = {isSwaying ? now - std::fmod(age, batch.windPeriod) : now,
                              {away.x / distance, 0, away.z / distance}};
@@ -129,14 +139,15 @@ void VegetationSet::HitTest(const VegHitter &hitter, float now) {
     }
 }
 
-void VegetationSet::Render(render::ISceneContext &context, render::ILightUsage *lights, float now) {
+void VegetationSet::Render(render::ISceneContext &context, render::ILightUsage *lights, double now) {
     const ViewFrustum &view = context.GetCamera()->GetFrustum();
     for (VegetationBatch &batch : batches_) {
         if (view.CullBox(batch.plants.bounds.GetCenter(), batch.plants.bounds.half, true)) continue;
         Model &model = *batch.model;
         render::IMaterialController &values = *model.GetMaterialGroup().GetController(kHitController);
-        if (std::exchange(batch.hasNewHits, false)) WriteHits(values, batch.hits);
-        values.SetFloat("hit_clock", now);
+        MoveClockStart(batch, now);
+        if (std::exchange(batch.hasNewHits, false)) WriteHits(values, batch);
+        values.SetFloat("hit_clock", float(now - batch.clockStart));
         model.UpdateLights(lights);
         model.PrepareRender();
         for (const MeshBatch &draw : model.GetMeshRenderer().GetBatches())

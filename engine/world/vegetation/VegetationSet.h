@@ -15,9 +15,8 @@ class Model;
 class VegHitter;
 class VegetationMgr;
 
-// A row of the materials' "last_hit_time".
 struct PlantHit {
-    float time = -10000000; // in seconds of the renderer's clock
+    double time = -10000000; // in seconds of the renderer's clock
     math3d::Vector3 direction;
 };
 
@@ -26,6 +25,7 @@ struct VegetationBatch {
     PlantGroup plants;
     bool hasNewHits = true;     // that its materials have not got
     float windPeriod = 0;       // of one sway, in seconds
+    double clockStart = 0;      // from when on its materials count, in seconds of the renderer's clock
     std::vector<PlantHit> hits; // one for each plant
     common::Held<render::IInstanceInfo> instances;
     common::Held<Model> model;
@@ -46,9 +46,9 @@ public:
 
     // --- A frame. Hot. `now` is in seconds
 
-    void HitTest(const VegHitter &hitter, float now);
+    void HitTest(const VegHitter &hitter, double now);
     // The batches in the context's view.
-    void Render(render::ISceneContext &context, render::ILightUsage *lights, float now);
+    void Render(render::ISceneContext &context, render::ILightUsage *lights, double now);
 
     void OnAddToScene(Scene &scene, const math3d::Vector3 &) override;
     void OnRemoveFromScene(Scene &) override;

@@ -10,26 +10,31 @@
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/SceneStage.h"
 
+#include <set>
+
 namespace kivo::world {
 namespace {
 
 using namespace tests;
 using math3d::Vector3;
 
-// A plant is a green stalk, 4 high and 0.5 wide, that swings once a second. No wind blows.
+// A plant is a green stalk, 4 high and 0.5 wide, that swings once a second.
 class VegetationTest : public SceneStage {
 protected:
     VegetationTest() {
+        SaveStalk(0);
+        scene->EnableVegetation(true);
+    }
+    void SaveStalk(float wind) {
         ModelFile stalk = ModelFile::Of(Shape::Quad({0, 2, 0}, {0.25f, 0, 0}, {0, 2, 0}),
                                         {.technique = "common\\shader\\vegetation.fx::TShader",
                                          .values = {{"DiffuseMtl", std::vector<float>{0, 1, 0, 1}},
                                                     {"bigwind_period", 0.5f / std::numbers::pi_v<float>},
-                                                    {"WindStrength", 0.f},
+                                                    {"WindStrength", wind},
                                                     {"PushStrength", 1.f}},
                                          .mode = 3});
         stalk.mesh.subMeshes[0].uvChannels = 2;
         Save("stalk", stalk);
-        scene->EnableVegetation(true);
     }
     // It reaches through the two top rows of letters.
     static Vector3 Root(int column) { return {Cell(column).x, 0, 4}; }
@@ -44,7 +49,7 @@ protected:
         return counts;
     }
     // 2 above the ground: over the roots in columns 1 and 5, and 2 to the right of each.
-    std::string Tips(float now) {
+    std::string Tips(double now) {
         const Picture picture = rig.Show([&] {
             scene->EnableVegetation(false);
             world.Render(0);
@@ -226,11 +231,25 @@ TEST_F(VegetationTest, APushedPlantBendsAwayAndRisesAgain) {
     VegHitter hitter;
     hitter.SetPosition(Root(5) - Vector3{0.5f, 0, 0});
     hitter.SetRadius(1);
-    GetSet().HitTest(hitter, 1000);
-    EXPECT_EQ(Tips(1000), "g.g.");
-    EXPECT_EQ(Tips(1000.5f), "g..g");
-    EXPECT_EQ(Tips(1003.5f), "g.g.");
-    EXPECT_EQ(Tips(1100.5f), "g.g.");
+    for (const double start : {1000., 3e7}) { // in the first hour, and after a year
+        GetSet().HitTest(hitter, start);
+        EXPECT_EQ(Tips(start), "g.g.");
+        EXPECT_EQ(Tips(start + 0.5), "g..g");
+        EXPECT_EQ(Tips(start + 3.5), "g.g.");
+        EXPECT_EQ(Tips(start + 100.5), "g.g.");
+    }
+}
+
+TEST_F(VegetationTest, GustsGoOnForAsLongAsTheGameRuns) {
+    SaveStalk(1.2f);
+    file.AdmitPlants("stalk.gim", 2);
+    for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
+    Open();
+    std::vector<std::string> first, later;
+    for (double time = 0; time < 2; time += 0.125) first.push_back(Tips(time));
+    for (double time = 0; time < 2; time += 0.125) later.push_back(Tips(5000 + time));
+    EXPECT_GT(std::set(first.begin(), first.end()).size(), 2u);
+    EXPECT_EQ(later, first) << "a gust takes two seconds";
 }
 
 TEST_F(VegetationTest, BatchesOfOneMeshKeepTheirOwnHits) {
