@@ -45,6 +45,7 @@ struct DeviceCaps {
     bool programBinaries = true;
     bool depthTextures = false;
     bool floatTextures = false;
+    bool fillWhileDrawing = true; // one thread may make textures while another one draws
 
     // By PixelFormat::Id.
     std::array<bool, PixelFormat::kCount> formatSupport = DefaultFormatSupport();

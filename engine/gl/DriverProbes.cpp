@@ -94,7 +94,9 @@ void ProbeDriver(GLInterface kind, GLCaps &caps) {
         if (caps.BUG_ActiveAttributeCount) GLLogWarning("Detect BUG_ActiveAttributeCount!");
     }
     auto *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
-    caps.BUG_MapUnsynchronizedBit = renderer && std::strstr(renderer, "Adreno");
+    const auto isCalled = [renderer](const char *name) { return renderer && std::strstr(renderer, name); };
+    caps.BUG_FillWhileDrawing = isCalled("llvmpipe") || isCalled("softpipe");
+    caps.BUG_MapUnsynchronizedBit = isCalled("Adreno");
     if (caps.BUG_MapUnsynchronizedBit) GLLogWarning("%s is buggy with GL_MAP_UNSYNCHRONIZED_BIT", renderer);
 }
 

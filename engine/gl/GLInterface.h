@@ -35,6 +35,7 @@ struct GLCaps {
     bool BUG_ActiveUniformArraySize = false; // tells how much of an array is used, not its size
     bool BUG_ActiveAttributeCount = false;   // leaves one attribute out
     bool BUG_MapUnsynchronizedBit = false;   // buffers mapped without waiting come out wrong
+    bool BUG_FillWhileDrawing = false;       // may crash when one thread makes a texture while another one draws
 
     // How textures may be sized that are no power of two: 0 not at all, 1 without mipmaps and repetition, 2 with
     // mipmaps, 3 like all others.

@@ -104,6 +104,7 @@ void QueryCaps(DeviceCaps &caps) {
     caps.depth24 = gl.OES_depth24;
     caps.depthTextures = gl.OES_depth_texture;
     caps.floatTextures = gl.OES_texture_float;
+    caps.fillWhileDrawing = !gl.BUG_FillWhileDrawing;
     caps.programBinaries = has("get_program_binary");
     QueryFormats(caps, extensions);
     AddShaderModels(caps, GetText(GL_SHADING_LANGUAGE_VERSION));

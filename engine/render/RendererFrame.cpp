@@ -92,6 +92,7 @@ void Renderer::DrawQueue() {
     if (showsVideo_) video_->Queue(*steps_);
     PrimitivesMgr::Instance().DrawWaiting(*steps_);
     TextManager::Instance().Commit();
+    TextureMgr::Instance().FinishWork();
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();
     RunRenderSteps();

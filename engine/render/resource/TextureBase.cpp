@@ -112,10 +112,10 @@ int32_t TextureBase::Load() {
         MakeLost();
         return -1;
     }
-    const bool isDeviceHere = TextureMgr::IsDeviceHere();
-    if (isDeviceHere) PutOnDevice(picture);
+    const bool mayFill = TextureMgr::Instance().MayFillTextures();
+    if (mayFill) PutOnDevice(picture);
     Publish(std::move(picture));
-    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
+    if (!mayFill) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
     return 0;
 }
 
@@ -174,10 +174,10 @@ bool TextureBase::CreateFilled(TexturePixels::Pixels pixels) {
 }
 
 bool TextureBase::ShowGenerated(Picture picture) {
-    const bool isDeviceHere = TextureMgr::IsDeviceHere();
-    if (isDeviceHere && !PutOnDevice(picture)) return false;
+    const bool mayFill = TextureMgr::Instance().MayFillTextures();
+    if (mayFill && !PutOnDevice(picture)) return false;
     Publish(std::move(picture));
-    if (!isDeviceHere) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
+    if (!mayFill) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
     return true;
 }
 
@@ -224,7 +224,7 @@ void TextureBase::AddLevels() {
     const std::shared_ptr<Picture> shown = GetPicture();
     const auto next = std::make_shared<Picture>();
     if (!ReadFile(*next)) return;
-    if (TextureMgr::IsDeviceHere())
+    if (TextureMgr::Instance().MayFillTextures())
         ShowInstead(shown, next);
     else
         TextureMgr::Instance().FinishLater(*this, [this, shown, next] { ShowInstead(shown, next); });
@@ -404,7 +404,7 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
     std::unique_lock lock(deviceMutex_);
     const std::shared_ptr<rm::KVResource> texture = GetDeviceTexture();
     lock.unlock(); // the update may wait for a frame
-    if (texture && TextureMgr::IsDeviceHere())
+    if (texture && TextureMgr::Instance().MayFillTextures())
         texture->Update(command);
     else
         TextureMgr::Instance().FinishLater(*this, [this, command] {

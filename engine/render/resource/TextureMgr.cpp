@@ -91,6 +91,8 @@ TextureMgr::TextureMgr()
 }
 
 void TextureMgr::Init() {
+    const device::KivoDevice *device = device::KivoDevice::Current();
+    loaderFillsTextures_ = !device || device->GetCaps().fillWhileDrawing;
     checker_ = MakeSquare(kCheckerSize, GetCheckerPixel);
     null_.SetFromDeviceTexture(MakeSquare(kCheckerSize, [](uint32_t, uint32_t) { return 0xffffffff; }));
 }
@@ -338,10 +340,14 @@ void TextureMgr::UpdateFrame() {
     FinishWork();
 }
 
-bool TextureMgr::IsDeviceHere() {
+static bool IsLoaderThread() {
     const game::IAsyncLoader *loader = g_interfaces.asyncLoader;
-    return !loader || loader->IsThreadedGPURes() || loader->GetThreadId() != sys::CurrentThreadId();
+    return loader && loader->GetThreadId() == sys::CurrentThreadId();
 }
+
+bool TextureMgr::IsDeviceHere() { return !IsLoaderThread() || g_interfaces.asyncLoader->IsThreadedGPURes(); }
+
+bool TextureMgr::MayFillTextures() const { return IsDeviceHere() && (loaderFillsTextures_ || !IsLoaderThread()); }
 
 void TextureMgr::FinishLater(TextureBase &texture, std::function<void()> work) {
     later_.Push({Hold(&texture), std::move(work)});

@@ -80,6 +80,9 @@ public:
     void ReloadTexture(const char *path);
     // Once a frame, before anything is drawn.
     void UpdateFrame();
+    // Puts on the device what the loader thread has read and may not put there. UpdateFrame does so, too, but what has
+    // come since may already be in the queue.
+    void FinishWork();
     void UpdateFrameVideoMemory();
     // Destroys what nobody holds.
     void ReleaseUnused();
@@ -94,7 +97,11 @@ public:
     const std::shared_ptr<rm::KVResource> &GetCheckerTexture() const { return checker_; }
     // Whether the calling thread may use the device. The loader thread may only if it is configured so.
     static bool IsDeviceHere();
-    // Leaves work on the texture to the next UpdateFrame.
+    // Whether it may also make textures there, beside a thread that draws. Not every driver bears that.
+    bool MayFillTextures() const;
+    // As Init has found the driver.
+    void LetLoaderFillTextures(bool may) { loaderFillsTextures_ = may; }
+    // Leaves work on the texture to the next FinishWork.
     void FinishLater(TextureBase &texture, std::function<void()> work);
 
 private:
@@ -116,7 +123,6 @@ private:
     TexturePtr CreateSprite(const std::string &path, const TextureRequest &request);
     TexturePtr MakeDefaultTexture(uint32_t colour, TextureKind kind);
     std::vector<TexturePtr> HoldAll();
-    void FinishWork();
     template <class Texture>
     static std::vector<Texture *> TakeUnused(std::vector<Texture *> &textures);
 
@@ -136,6 +142,7 @@ private:
     TextureBase &null_; // white
     ImageSizeCache imageSizes_;
     std::atomic<uint32_t> skipLevel_ = 0;
+    std::atomic<bool> loaderFillsTextures_ = true;
     mutable common::CriticalSection variantsLock_; // guards the two that follow
     std::string suffix_;
     std::string appendix_;

@@ -68,16 +68,19 @@ TEST_F(TextureDrawTest, AFinePatternIsCalmInTheDistanceWhenAllLevelsAreAskedFor)
     }
 }
 
-TEST_F(TextureDrawTest, TheLoaderThreadFillsTextures) {
-    for (bool threaded : {true, false}) {
-        files.loader.SetThreadedGPURes(threaded);
-        const std::string name = threaded ? "a.png" : "b.png";
+TEST_F(TextureDrawTest, TheLoaderThreadFillsTexturesWhereItMay) {
+    const struct { bool isConfigured, canDriver; } cases[] = {{true, true}, {true, false}, {false, true}};
+    for (int number = 0; const auto [isConfigured, canDriver] : cases) {
+        files.loader.SetThreadedGPURes(isConfigured);
+        mgr.LetLoaderFillTextures(canDriver);
+        const std::string name = std::to_string(number++) + ".png";
         files.WritePicture(name, "rgbw wwrr");
         AsyncData *task = nullptr;
         TexturePtr texture = mgr.CreateTexture(name.c_str(), {}, AsyncPriority::High, &task);
         task->StartLoad();
         files.loader.WaitTask(task);
-        EXPECT_EQ(ShowTexture(texture), "rgbw wwrr") << threaded;
+        EXPECT_EQ(bool(texture->GetDeviceTexture()), isConfigured && canDriver) << name;
+        EXPECT_EQ(ShowTexture(texture), "rgbw wwrr") << name;
         task->Release();
     }
 }
