@@ -3,6 +3,7 @@
 
 #include "engine/collision/scene/Queries.h"
 
+#include "engine/collision/ColSystem.h"
 #include "engine/collision/objects/ColMesh.h"
 #include "engine/collision/scene/BroadphaseBox.h"
 #include "engine/collision/scene/RayTest.h"
@@ -130,17 +131,19 @@ bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &star
     return true;
 }
 
-// Whether the narrow phase has any point for the pair, however far apart.
+// Or miss each other by no more than the margin. For a ball, Bullet also tells points that are far away.
 bool Touch(btCollisionWorld &world, const ColObject &a, const ColObject &b) {
     struct AnyContact final : btManifoldResult {
         using btManifoldResult::btManifoldResult;
-        void addContactPoint(const btVector3 &, const btVector3 &, btScalar) override { isFound = true; }
+        void addContactPoint(const btVector3 &, const btVector3 &, btScalar distance) override {
+            isFound |= distance <= GetColSystem().GetDefaults().margin;
+        }
         bool isFound = false;
     };
     const btCollisionObjectWrapper one(nullptr, a.getCollisionShape(), &a, a.GetShownPose(), -1, -1);
     const btCollisionObjectWrapper other(nullptr, b.getCollisionShape(), &b, b.GetShownPose(), -1, -1);
     btDispatcher &dispatcher = *world.getDispatcher();
-    btCollisionAlgorithm *algorithm = dispatcher.findAlgorithm(&one, &other, nullptr, BT_CONTACT_POINT_ALGORITHMS);
+    btCollisionAlgorithm *algorithm = dispatcher.findAlgorithm(&one, &other, nullptr, BT_CLOSEST_POINT_ALGORITHMS);
     if (!algorithm) return false;
     AnyContact contact(&one, &other);
     algorithm->processCollision(&one, &other, world.getDispatchInfo(), &contact);

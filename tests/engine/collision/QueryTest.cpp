@@ -120,6 +120,15 @@ TEST_F(Queries, AStaticTestFindsEachNeighbourOnce) {
     EXPECT_THAT(ObjectsOf(scene->StaticTest(AddMesh(Shape::Square(0.5f)), {})), ElementsAre(&box));
 }
 
+TEST_F(Queries, AStaticTestOfALargeBallFindsOnlyWhatItTouches) {
+    IColObject &ball = Add(system.CreateSphere(5), {});
+    for (const auto &[place, isNear] : {std::pair{4.6f, false}, {4.1f, false}, {3.9f, true}}) {
+        const Held<IColObject> box = common::Hold(&Add(system.CreateBox({0.5f, 0.5f, 0.5f}), {place, 0, place}));
+        EXPECT_EQ(scene->StaticTest(ball, {})->IsHit(), isNear) << place;
+        scene->RemoveColObject(box.get());
+    }
+}
+
 TEST_F(Queries, WhatHasMovedIsFoundWhereItStandsThoughNothingSteps) {
     Matrix3 turn;
     turn.MakeRotationY(std::numbers::pi_v<float> / 2);
