@@ -56,8 +56,7 @@ bool ColMesh::AddTriangles(const Triangles &triangles) {
 
 void ColMesh::Finalize() {
     if (data_->GetShape()) return;
-    if (!data_->BuildShape(GetColSystem().GetDefaults().margin))
-        return common::LogError("Failed to build triangle mesh!");
+    if (!data_->BuildShape()) return common::LogError("Failed to build triangle mesh!");
     Reshape(*data_->GetShape());
     replaced_.reset();
 }

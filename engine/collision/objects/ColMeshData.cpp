@@ -28,7 +28,7 @@ void WriteNumbers(common::ByteWriter &writer, const std::vector<T> &numbers) {
 
 } // namespace
 
-bool ColMeshData::BuildShape(float margin) {
+bool ColMeshData::BuildShape() {
     if (indices.empty() || shape_) return false;
     for (int first = 0; first < GetTriangleCount(); first += MeshHierarchy::kTrianglesInPart) {
         btIndexedMesh part;
@@ -58,7 +58,6 @@ bool ColMeshData::BuildShape(float margin) {
     }
     shape_ = std::make_unique<btBvhTriangleMeshShape>(&interface_, true, false);
     shape_->setOptimizedBvh(hierarchy_.get());
-    shape_->setMargin(margin);
     return true;
 }
 

@@ -21,7 +21,7 @@ public:
     int GetTriangleCount() const { return int(indices.size() / 3); }
 
     // False without triangles. A hierarchy that has been read is used if it fits them.
-    bool BuildShape(float margin);
+    bool BuildShape();
     btBvhTriangleMeshShape *GetShape() const { return shape_.get(); }
     bool UsesStoredHierarchy() const { return usesStoredHierarchy_; }
 

@@ -35,7 +35,6 @@ const btVector3 ColSurface::Shape::kUnscaled(1, 1, 1);
 ColSurface::Shape::Shape(std::shared_ptr<const IColSurface> surface)
     : surface_(std::move(surface)), bounds_(surface_->GetBounds()) {
     m_shapeType = FAST_CONCAVE_MESH_PROXYTYPE; // Bullet takes the custom type for a field of distances
-    setMargin(GetColSystem().GetDefaults().margin);
 }
 
 void ColSurface::Shape::getAabb(const btTransform &pose, btVector3 &min, btVector3 &max) const {
@@ -83,7 +82,7 @@ std::shared_ptr<ColMeshData> ColSurface::GetMeshData() const {
     shape_.getAabb(btTransform::getIdentity(), min, max);
     shape_.processAllTriangles(&copier, min, max);
     copier.data->colors.assign(size_t(copier.data->GetTriangleCount()), color_);
-    copier.data->BuildShape(getCollisionShape()->getMargin());
+    copier.data->BuildShape();
     return copier.data;
 }
 

@@ -3,12 +3,17 @@
 #include "engine/collision/objects/ColObject.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/collision/scene/BroadphaseBox.h"
+#include "engine/collision/scene/RayTest.h"
+
+#include <BulletCollision/NarrowPhaseCollision/btRaycastCallback.h>
 
 namespace kivo::collision {
 
 namespace {
 
-constexpr float kShownDepth = 0.1f;         // by the radius of a body: so deep it may be seen in others
+constexpr float kShownDepth = 0.1f; // by the radius of a body: so deep it may be seen in others
+// By the same radius. On a shorter way in a substep a body comes through nothing, unless it is so deep in it already.
+constexpr float kLeastWay = 0.2f, kSunkenDepth = 0.3f;
 constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
 
 void Wake(btCollisionObject &object) { object.activate(); } // nothing that stands still by itself
@@ -17,6 +22,14 @@ bool Carries(const btCollisionObject &simulated, const btCollisionObject &other)
     const ColUserData *data = ColUserData::Of(simulated);
     const ColObject *object = data && data->model ? ColObject::Of(other) : nullptr;
     return object && object->IsCarriedBy(*data->model);
+}
+
+// Not a vehicle, whose middle may lie outside of its shapes; nor who hangs by something, for that may drag him round a
+// post.
+bool StaysOutOfWalls(const btRigidBody &body) {
+    if (!body.isActive() || body.isStaticOrKinematicObject()) return false;
+    const RagdollPart *part = RagdollPart::Of(body);
+    return part ? !part->GetRagdoll().IsHeld() : ColObject::Of(body) != nullptr;
 }
 
 } // namespace
@@ -87,12 +100,62 @@ void PhysicsWorld::saveKinematicState(btScalar simulated) {
     }
 }
 
+void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
+    places_.clear();
+    for (int i = 0; i < getNumCollisionObjects(); ++i)
+        places_.push_back(getCollisionObjectArray()[i]->getWorldTransform().getOrigin());
+    btDiscreteDynamicsWorld::internalSingleStepSimulation(seconds);
+
+    const auto getFrom = [&](const btRigidBody &body) { return places_[size_t(body.getWorldArrayIndex())]; };
+    for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
+        btRigidBody &body = *m_nonStaticRigidBodies[i];
+        const btScalar leastWay = kLeastWay * body.getCcdMotionThreshold();
+        if (body.getWorldTransform().getOrigin().distance2(getFrom(body)) > leastWay * leastWay)
+            HoldBack(body, getFrom(body));
+    }
+    // In a heap, others press it on slowly.
+    for (const btPersistentManifold *contact :
+         std::span(getDispatcher()->getInternalManifoldPointer(), size_t(getDispatcher()->getNumManifolds())))
+        for (const btCollisionObject *object : {contact->getBody0(), contact->getBody1()}) {
+            const btScalar deep = -kSunkenDepth * object->getCcdMotionThreshold();
+            bool isSunken = false;
+            for (int i = 0; i < contact->getNumContacts(); ++i)
+                isSunken |= contact->getContactPoint(i).getDistance() < deep;
+            btRigidBody &body = *const_cast<btRigidBody *>(btRigidBody::upcast(object));
+            if (isSunken) HoldBack(body, getFrom(body));
+        }
+}
+
 // The contacts that it has foreseen stop what is fast. Bullet would also hold it back from where others are that fly
 // ahead of it at the same speed.
 void PhysicsWorld::integrateTransforms(btScalar seconds) {
     getDispatchInfo().m_useContinuous = false;
     btDiscreteDynamicsWorld::integrateTransforms(seconds);
     getDispatchInfo().m_useContinuous = true;
+}
+
+// Contacts push a body out on the side where its middle is. So that must never come through what stands still, however
+// thin the body is and whatever pushes it. Who is inside already, as of a lift or of a door that has closed, gets out.
+void PhysicsWorld::HoldBack(btRigidBody &body, const btVector3 &from) {
+    const btVector3 to = body.getWorldTransform().getOrigin();
+    if (from == to || !StaysOutOfWalls(body)) return;
+    btCollisionWorld::ClosestRayResultCallback wall(from, to);
+    wall.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
+    ForEachOnWay(*this, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &other) {
+        if (other.isStaticObject() && !other.isKinematicObject() && MayTouch(body, *other.getBroadphaseHandle()))
+            TestRay(from, to, other, other.getWorldTransform(), wall);
+    });
+    if (!wall.hasHit()) return;
+    body.setCenterOfMassTransform(btTransform(body.getWorldTransform().getBasis(), from));
+    const btVector3 normal = wall.m_hitNormalWorld.normalized(), &velocity = body.getLinearVelocity();
+    body.setLinearVelocity(velocity - normal * std::min<btScalar>(normal.dot(velocity), 0));
+}
+
+bool PhysicsWorld::MayTouch(const btRigidBody &body, btBroadphaseProxy &other) {
+    const auto *object = static_cast<const btCollisionObject *>(other.m_clientObject);
+    return object != &body && object->hasContactResponse() &&
+           getPairCache()->needsBroadphaseCollision(const_cast<btRigidBody &>(body).getBroadphaseHandle(), &other) &&
+           getDispatcher()->needsCollision(&body, object);
 }
 
 // What is shown further on than its last substep would be seen inside of what the next one stops it at.
@@ -112,13 +175,7 @@ btScalar PhysicsWorld::GetFreeShare(const btRigidBody &body, const btVector3 &wa
     struct Callback final : btCollisionWorld::ConvexResultCallback {
         Callback(PhysicsWorld &ownWorld, const btRigidBody &ownBody, const btVector3 &ownWay, btScalar ownDepth)
             : world(ownWorld), body(ownBody), way(ownWay), depth(ownDepth) {}
-        bool needsCollision(btBroadphaseProxy *proxy) const override {
-            const auto *other = static_cast<const btCollisionObject *>(proxy->m_clientObject);
-            return other != &body && other->hasContactResponse() &&
-                   world.getPairCache()->needsBroadphaseCollision(const_cast<btRigidBody &>(body).getBroadphaseHandle(),
-                                                                  proxy) &&
-                   world.getDispatcher()->needsCollision(&body, other);
-        }
+        bool needsCollision(btBroadphaseProxy *proxy) const override { return world.MayTouch(body, *proxy); }
         btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool isNormalInWorld) override {
             const btCollisionObject &other = *hit.m_hitCollisionObject;
             const btVector3 normal =

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "engine/collision/contacts/MeshContacts.h"
+
 #include <btBulletDynamicsCommon.h>
+
+#include <vector>
 
 namespace kivo::collision {
 
@@ -21,6 +25,7 @@ struct PhysicsWorldParts {
     }
 
     Dispatcher dispatcher;
+    MeshContacts meshContacts{dispatcher};
     PairFilter pairFilter;
     btHashedOverlappingPairCache pairCache;
     btDbvtBroadphase broadphase{&pairCache};
@@ -52,13 +57,17 @@ public:
 
 private:
     void saveKinematicState(btScalar seconds) override;
+    void internalSingleStepSimulation(btScalar seconds) override;
     void integrateTransforms(btScalar seconds) override;
     void synchronizeMotionStates() override;
+    void HoldBack(btRigidBody &body, const btVector3 &from);
+    bool MayTouch(const btRigidBody &body, btBroadphaseProxy &other);
     btScalar GetFreeShare(const btRigidBody &body, const btVector3 &way, btScalar depth);
     void updateActivationState(btScalar seconds) override;
     // Of ragdolls.
     void ForEachPart(auto visit);
 
+    std::vector<btVector3> places_; // only for its room
     unsigned substeps_ = 0;
     btScalar journeyTime_ = 0; // seconds since the last substep, in which kinematic bodies have moved
     bool areShownPlacesReached_ = true;

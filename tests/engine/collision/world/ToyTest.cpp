@@ -1,3 +1,4 @@
+#include "engine/collision/IColMesh.h"
 #include "tests/engine/collision/world/PhysicsStage.h"
 
 namespace kivo::tests {
@@ -57,6 +58,17 @@ protected:
         crate->SetPosition(place);
         physics->AddColObject(crate.get());
         return *crate;
+    }
+    // At the height 0.
+    collision::IColObject &AddMeshGround() {
+        const Shape quad = Shape::Quad({}, {500, 0, 0}, {0, 0, 500});
+        std::vector<Vector3> corners;
+        for (const ShapeVertex &vertex : quad.vertices) corners.push_back(vertex.position);
+        const common::Held<collision::IColMesh> mesh(system.CreateColMesh());
+        mesh->AddTriangles({corners, quad.indices});
+        mesh->Finalize();
+        physics->AddColObject(mesh->GetColObject());
+        return *mesh->GetColObject();
     }
     // Only the collision scene's.
     void Pass(int seconds) {
@@ -142,7 +154,6 @@ TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
 
 // Their joints and the ground never quite agree.
 TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
-    AddGround(0);
     Toy man;
     man.AddBody("Box", {0.18f, 0.13f, 0.09f}, {});
     for (const float side : {-0.1f, 0.1f}) {
@@ -153,24 +164,32 @@ TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
         man.AddJoint("ConeConstraint", hip, thigh, {side, -0.13f, 0}, narrow);
         man.AddJoint("ConeConstraint", thigh, thigh + 1, {side, -0.57f, 0}, narrow);
     }
-    std::vector<ModelSkeletal *> men;
-    for (int i = 0; i < 50; ++i) {
-        men.push_back(&AddToy(man, {3.f * float(i), 1.2f, 0}));
-        IRagdoll::Of(*men.back())->ApplyImpulse({float(i % 7 - 3) * 10, float(i % 3) * 10, float(i % 5 - 2) * 10});
+    for (const bool isMesh : {false, true}) {
+        collision::IColObject &ground = isMesh ? AddMeshGround() : AddGround(0);
+        std::vector<ModelSkeletal *> men;
+        for (int i = 0; i < 50; ++i) {
+            men.push_back(&AddToy(man, {3.f * float(i), i % 2 ? 1.2f : 8, 0}));
+            IRagdoll::Of(*men.back())->ApplyImpulse({float(i % 7 - 3) * 10, float(i % 3) * 10, float(i % 5 - 2) * 10});
+        }
+        Pass(8);
+        const auto places = [&] {
+            std::vector<Vector3> found;
+            for (ModelSkeletal *each : men)
+                for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PlaceOf(*each, bone));
+            return found;
+        };
+        const std::vector<Vector3> before = places();
+        Pass(1);
+        const std::vector<Vector3> after = places();
+        int moving = 0;
+        for (size_t i = 0; i < before.size(); ++i) {
+            moving += !(before[i] == after[i]);
+            EXPECT_GT(after[i].y, 0) << isMesh;
+        }
+        EXPECT_LT(moving, 10) << isMesh;
+        for (ModelSkeletal *each : men) SafeReleaseWithChildren(*each);
+        physics->RemoveColObject(&ground);
     }
-    Pass(8);
-    const auto places = [&] {
-        std::vector<Vector3> found;
-        for (ModelSkeletal *each : men)
-            for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PlaceOf(*each, bone));
-        return found;
-    };
-    const std::vector<Vector3> before = places();
-    Pass(1);
-    const std::vector<Vector3> after = places();
-    int moving = 0;
-    for (size_t i = 0; i < before.size(); ++i) moving += !(before[i] == after[i]);
-    EXPECT_LT(moving, 10);
 }
 
 TEST_P(Toys, ABalloonStaysLight) {
