@@ -1,5 +1,6 @@
 #include "engine/collision/scene/PhysicsWorld.h"
 
+#include "engine/collision/contacts/Rolling.h"
 #include "engine/collision/objects/ColObject.h"
 #include "engine/collision/ragdoll/Ragdoll.h"
 #include "engine/collision/scene/BroadphaseBox.h"
@@ -129,6 +130,7 @@ void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
 // The contacts that it has foreseen stop what is fast. Bullet would also hold it back from where others are that fly
 // ahead of it at the same speed.
 void PhysicsWorld::integrateTransforms(btScalar seconds) {
+    SlowRolling(*getDispatcher());
     getDispatchInfo().m_useContinuous = false;
     btDiscreteDynamicsWorld::integrateTransforms(seconds);
     getDispatchInfo().m_useContinuous = true;
