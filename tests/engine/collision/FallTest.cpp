@@ -1,0 +1,33 @@
+#include "tests/engine/collision/CollisionFixture.h"
+#include "tests/support/Falls.h"
+
+namespace kivo::collision {
+namespace {
+
+using tests::Falls;
+using FallTest = CollisionTest;
+
+// The worst of each; bench/falls.cpp drops thousands of all.
+TEST_F(FallTest, WhatFallsLiesStillOnTheGround) {
+    const struct {
+        Falls::Kind kind;
+        Falls::Ground ground;
+        Falls::Way way;
+    } cases[] = {
+        {Falls::Kind::Plank, Falls::Ground::Quad, Falls::Way::Thrown},
+        {Falls::Kind::Book, Falls::Ground::Cells, Falls::Way::Tumbling},
+        {Falls::Kind::Cube, Falls::Ground::Cells, Falls::Way::Flat},
+        {Falls::Kind::Barrel, Falls::Ground::Box, Falls::Way::Flat},
+        {Falls::Kind::Ball, Falls::Ground::Hills, Falls::Way::Thrown},
+        {Falls::Kind::Capsule, Falls::Ground::Terrain, Falls::Way::Tumbling},
+    };
+    for (int row = 0; const auto &[kind, ground, way] : cases) {
+        const Falls::Count count = Falls::Drop(kind, ground, way, row % 2 ? 30 : 60, 1);
+        EXPECT_EQ(count.below, 0) << row;
+        EXPECT_LE(count.moving, count.bodies / 100) << row;
+        EXPECT_EQ(count.aside, 0) << row++;
+    }
+}
+
+} // namespace
+} // namespace kivo::collision
