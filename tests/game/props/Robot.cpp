@@ -118,12 +118,15 @@ AnimFile MakeAnimations() {
     greet.pivotBone = "right arm";
     AddSwing(greet, kRightArm, kAhead, [](float phase) { return 2.5f + 0.35f * std::sin(3 * kTurn * phase); });
     constexpr int32_t kCrossFade = 3;
-    return AnimFile{
-        {MakeGait("walk", 1000, 0.5f, 0), greet, MakeGait("stand", 1500, 0, 0), MakeGait("run", 600, 0.95f, 0.2f)}}
-        .AddEvents("walk", {{"step", 250}, {"step", 750}})
-        .AddEvents("wave", {{"clap", 510}, {"clap", 610}, {"clap", 710}})
-        .AddSequence("greeting", {{{"Name", "wave"}, {"Duration", -1.f}}})
-        .AddTransit("wave", "walk", kCrossFade, 300);
+    AnimFile file = AnimFile{{MakeGait("walk", 1000, 0.5f, 0), greet, MakeGait("stand", 1500, 0, 0),
+                              MakeGait("run", 600, 0.95f, 0.2f)}}
+                        .AddEvents("walk", {{"step", 250}, {"step", 750}})
+                        .AddEvents("wave", {{"clap", 510}, {"clap", 610}, {"clap", 710}})
+                        .AddSequence("greeting", {{{"Name", "wave"}, {"Duration", -1.f}}})
+                        .AddTransit("wave", "walk", kCrossFade, 300)
+                        .AddTransit("stand", "stand", 0, 0);
+    file.Section("TransitInfo").children.back().attributes["TransitTime"] = 10.f; // less than a frame
+    return file;
 }
 
 } // namespace

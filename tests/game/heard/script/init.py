@@ -54,9 +54,12 @@ def go_on(hero):
 
 
 def walk(name, frame_time):
-    hero, steps = world.model("robot/robot.gim", open_scene()), Listener()
+    scene, steps, rounds = open_scene(), Listener(), Listener()
+    hero, other = [world.model("robot/robot.gim", scene) for _ in range(2)]
     hero.register_action_key_event("step", steps)
     hero.play_animation("walk", 0, world.TRANSIT_TYPE_NONE)
+    other.register_on_transit_event(rounds)
+    other.play_animation("stand", 0, world.TRANSIT_TYPE_NONE)
     game.on_key = lambda: go_on(hero)
     time = 0
     for _ in range(300):
@@ -68,8 +71,8 @@ def walk(name, frame_time):
         yield
     game.on_key = None
     yield  # the last one is told
-    passed = int((time + 250) / 500)
-    print "%s: %s" % (name, "each step" if steps.count == passed else "%d of %d steps" % (steps.count, passed))
+    for what, count, passed in ("step", steps.count, (time + 250) / 500), ("round", rounds.count, (time + 10) / 1500):
+        print "%s: %s" % (name, "each " + what if count == int(passed) else "%d of %d" % (count, passed))
 
 
 def story():
