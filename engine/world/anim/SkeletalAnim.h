@@ -108,6 +108,16 @@ private:
         }
     };
 
+    // What becomes of one state of a play.
+    struct Part {
+        AnimPlace place;
+        float startTime = 0;
+        bool loop = false;
+        float rate = 1, weight = 1;
+        int32_t priority = 0;
+        const AnimSegment *segment = nullptr; // to which it is confined
+    };
+
     float GetFrameTime() const;
     void TouchAnims(const Play &play) const;
     void Advance();
@@ -120,11 +130,11 @@ private:
     void CrossFade(std::span<TransInfo> pose) const;
 
     void BeginPlay();
-    void Start(SkelPlayState &state, AnimPlace place, float startTime, bool loop, float rate);
+    void Start(SkelPlayState &state, const Part &part);
     void SetSpeedFactor(SkelPlayState &state, float rate);
     void SetupTransition(AnimTransit asked, bool isGroup = false);
     void FadeFromDrawnPose();
-    bool GoOnFading(AnimPlace place, const PlayOptions &options, bool loop);
+    bool GoOnFading(AnimTransit asked, std::span<const Part> parts);
     bool PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType, const std::vector<TransInfo> *delta);
     bool PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimTransit transition, float rate);
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;

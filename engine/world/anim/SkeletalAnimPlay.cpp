@@ -162,8 +162,10 @@ void SkeletalAnim::BeginPlay() {
     isEndPending_ = isEndOfLoopTold_ = false;
 }
 
-void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime, bool loop, float rate) {
+void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
+    const AnimPlace place = part.place;
     const SkelAnimation &anim = GetRig().GetAnim(place);
+    float startTime = part.startTime;
     if (!(startTime >= -kTolerance)) {
         const auto layer = std::ranges::find(previous_.layers, place, &SkelPlayState::place);
         const SkelPlayState *old = previous_.main.place == place     ? &previous_.main
@@ -173,16 +175,20 @@ void SkeletalAnim::Start(SkelPlayState &state, AnimPlace place, float startTime,
     }
     state = {};
     state.place = place;
-    SetSpeedFactor(state, rate);
+    state.weight = part.weight;
+    state.priority = part.priority;
+    SetSpeedFactor(state, part.rate);
 
     utils::PlayClock &clock = state.clock;
     clock.SetLength(anim.length);
-    clock.loop = loop;
+    clock.loop = part.loop;
     clock.reverse = isReverse_;
-    const bool isOver = !loop && startTime >= anim.length;
+    const bool isOver = !part.loop && startTime >= anim.length;
     if (!isOver) clock.SetPosition(startTime);
     clock.Play();
     clock.SetPosition(isOver ? anim.length : clock.GetPosition());
+
+    if (part.segment) Confine(clock, *part.segment, part.startTime);
 
     TouchAnim(place);
     GetRig().GetSet(place.set).ResetAnimResidency(place.anim);
@@ -239,17 +245,27 @@ void SkeletalAnim::FadeFromDrawnPose() {
     for (const SkelPlayState &layer : current_.layers) takeDriven(layer);
 }
 
-// Told to go on with the clip into which he is fading, he does.
-bool SkeletalAnim::GoOnFading(AnimPlace place, const PlayOptions &options, bool loop) {
-    SkelPlayState &state = current_.main;
-    const bool asksForMore = options.transition.time > -kTolerance || options.transition.type != TransitType::Default ||
-                             options.startTime >= -kTolerance;
-    const bool hasEnded = state.IsAtEnd() && !state.clock.IsPlaying() && state.clock.GetLength() > 0;
-    if (transitLeft_ <= 0 || place != state.place || asksForMore || hasEnded || !current_.layers.empty()) return false;
-    SetSpeedFactor(state, options.rate);
-    state.clock.loop = loop;
-    state.clock.reverse = isReverse_;
-    if (!state.clock.IsPlaying()) state.clock.Play();
+// Told to go on with what he is fading into, he does, and nothing begins anew.
+bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
+    const bool asksForFade = asked.time > -kTolerance || asked.type != TransitType::Default;
+    if (transitLeft_ <= 0 || asksForFade || parts.size() != current_.layers.size() + 1) return false;
+    const auto stateOf = [&](const Part &part) -> SkelPlayState & {
+        return &part == &parts[0] ? current_.main : current_.layers[size_t(&part - &parts[1])];
+    };
+    const bool areSame = std::ranges::all_of(parts, [&](const Part &part) {
+        const SkelPlayState &state = stateOf(part);
+        const bool hasEnded = state.clock.GetLength() > 0 && !state.clock.IsPlaying() && state.IsAtEnd();
+        return part.startTime < -kTolerance && !hasEnded && !part.segment && part.place == state.place &&
+               part.weight == state.weight && part.priority == state.priority;
+    });
+    if (!areSame) return false;
+    for (const Part &part : parts) {
+        SkelPlayState &state = stateOf(part);
+        SetSpeedFactor(state, part.rate);
+        state.clock.loop = part.loop;
+        state.clock.reverse = isReverse_;
+        if (!state.clock.IsPlaying()) state.clock.Play();
+    }
     current_.isStopped = false;
     return true;
 }
@@ -265,13 +281,14 @@ bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int ad
                              const std::vector<TransInfo> *delta) {
     const SkelAnimation &anim = GetRig().GetAnim(place);
     const bool loop = options.flags & PlayFlag::kOwnLoop ? anim.loop : options.flags & PlayFlag::kLoop;
+    const Part part = {place, options.startTime, loop, options.rate};
     const bool isAlike = additiveType == current_.additiveType && delta == current_.additiveDelta;
-    if (isAlike && GoOnFading(place, options, loop)) return true;
+    if (isAlike && GoOnFading(options.transition, {&part, 1})) return true;
     BeginPlay();
     current_.layers.clear();
     current_.additiveType = additiveType;
     current_.additiveDelta = delta;
-    Start(current_.main, place, options.startTime, loop, options.rate);
+    Start(current_.main, part);
     const bool isOver = !loop && anim.length > 0 && options.startTime >= anim.length;
     SetupTransition(isOver ? AnimTransit{0, TransitType::None} : options.transition, !previous_.layers.empty());
     return true;
@@ -284,10 +301,7 @@ bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, fl
     if (!GetRig().LocateAnim(GetRig().GetGlobalIndex(place))) return false;
     BeginPlay();
     previous_.layers.clear();
-    const float weight = current_.main.weight;
-    Start(current_.main, place, 0, false, segment->speedRate * rate);
-    current_.main.weight = weight;
-    Confine(current_.main.clock, *segment, 0);
+    Start(current_.main, {place, 0, false, segment->speedRate * rate, current_.main.weight, 0, segment});
     SetupTransition(transition);
     return true;
 }
@@ -295,17 +309,14 @@ bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, fl
 bool SkeletalAnim::PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition, float rate) {
     const std::vector<Member> members = ExpandRequests(GetRig(), requests);
     if (members.empty()) return false;
+    std::vector<Part> parts;
+    for (const auto &[request, place, weight, ownRate, isFullBody, hasAllChannels] : members)
+        parts.push_back({place, request->startTime, request->loop, ownRate * rate, weight, request->priority,
+                         FindAnimSegment(request->segment, nullptr)});
+    if (current_.additiveType == 0 && GoOnFading(transition, parts)) return true;
     BeginPlay();
-    current_.layers.resize(members.size() - 1);
-    for (size_t i = 0; i < members.size(); ++i) {
-        const AnimPlayRequest &request = *members[i].request;
-        SkelPlayState &state = i == 0 ? current_.main : current_.layers[i - 1];
-        Start(state, members[i].place, request.startTime, request.loop, members[i].rate * rate);
-        state.priority = request.priority;
-        state.weight = members[i].weight;
-        if (const AnimSegment *segment = FindAnimSegment(request.segment, nullptr))
-            Confine(state.clock, *segment, request.startTime);
-    }
+    current_.layers.resize(parts.size() - 1);
+    for (size_t i = 0; i < parts.size(); ++i) Start(i == 0 ? current_.main : current_.layers[i - 1], parts[i]);
     SetupTransition(transition, !current_.layers.empty() || !previous_.layers.empty());
     return true;
 }

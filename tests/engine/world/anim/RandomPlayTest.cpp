@@ -145,6 +145,10 @@ protected:
     }
     int Draw(int count) { return int(random_() % unsigned(count)); }
 
+    static std::vector<AnimPlayRequest> CastOver(size_t gait, float start) {
+        return {{.anim = AnimIndex(gait), .startTime = start},
+                {.anim = kCast, .priority = 1, .loop = false, .startTime = start}};
+    }
     // Gives what it was, for the report.
     std::string Command() {
         constexpr TransitType kTypes[] = {TransitType::Cross, TransitType::Cross, TransitType::Immediate,
@@ -162,14 +166,15 @@ protected:
             player.PlayAnimation(kNoAnim, {.startTime = -1});
             return "go on";
         }
+        if (kind < 3 && parts.size() == 2 && !parts[1].IsOver(truth.now) && truth.IsFading()) {
+            player.PlayRequests(CastOver(parts[0].clip, -1));
+            return "go on with both";
+        }
         if (kind < 6) {
             const auto gait = size_t(Draw(2));
             const bool goesOn = Draw(2) && !parts.empty();
             const float start = goesOn ? -1 : 0;
-            player.PlayRequests(
-                std::vector<AnimPlayRequest>{{.anim = AnimIndex(gait), .startTime = start},
-                                             {.anim = kCast, .priority = 1, .loop = false, .startTime = start}},
-                transit);
+            player.PlayRequests(CastOver(gait, start), transit);
             truth.Begin({gait, kCast}, goesOn, transit);
             return "cast over " + kClips[gait].name + (goesOn ? " on" : "") + how;
         }
