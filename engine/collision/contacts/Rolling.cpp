@@ -14,10 +14,11 @@ constexpr btScalar kRollingFriction = 0.25f; // by the weight: the steepest slop
 
 // Null for what is not round, and for what does not move by itself.
 btRigidBody *GetRoller(const btCollisionObject &object) {
+    if (!object.isActive() || object.isStaticOrKinematicObject()) return nullptr;
     const int shape = object.getCollisionShape()->getShapeType();
     const bool isRound =
         shape == SPHERE_SHAPE_PROXYTYPE || shape == CAPSULE_SHAPE_PROXYTYPE || shape == CYLINDER_SHAPE_PROXYTYPE;
-    return isRound && object.isActive() && !object.isStaticOrKinematicObject() ? ColObject::Of(object) : nullptr;
+    return isRound ? ColObject::Of(object) : nullptr;
 }
 
 // It turns about the point where it touches, so its middle slows down with it. Bullet's own rolling friction takes no

@@ -118,11 +118,12 @@ void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
     for (const btPersistentManifold *contact :
          std::span(getDispatcher()->getInternalManifoldPointer(), size_t(getDispatcher()->getNumManifolds())))
         for (const btCollisionObject *object : {contact->getBody0(), contact->getBody1()}) {
-            const btScalar deep = -kSunkenDepth * object->getCcdMotionThreshold();
+            btRigidBody &body = *const_cast<btRigidBody *>(btRigidBody::upcast(object));
+            if (!StaysOutOfWalls(body)) continue;
+            const btScalar deep = -kSunkenDepth * body.getCcdMotionThreshold();
             bool isSunken = false;
             for (int i = 0; i < contact->getNumContacts(); ++i)
                 isSunken |= contact->getContactPoint(i).getDistance() < deep;
-            btRigidBody &body = *const_cast<btRigidBody *>(btRigidBody::upcast(object));
             if (isSunken) HoldBack(body, getFrom(body));
         }
 }
