@@ -41,7 +41,6 @@ bool FxSoundWav::InitFromData(const SfxBaseData &base, int level) {
     uint32_t flags = audio::kSound3D;
     if (root_->IsLoop()) flags |= audio::kSoundLooped;
     if (record.isStream) flags |= audio::kSoundStream;
-    if (record.isHDAccelerate) flags |= audio::kSoundHardware;
     sound_.reset(GetAudio()->CreateSound(record.fileName.c_str(), flags, audio::GroupType::Scene));
     if (!sound_) return false;
     sound_->SetVolume(record.volume);

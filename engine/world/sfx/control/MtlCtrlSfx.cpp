@@ -1,9 +1,11 @@
 #include "engine/world/sfx/control/MtlCtrlSfx.h"
 
+#include "engine/common/log/FileFaults.h"
 #include "engine/math3d/ColorChannels.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/extended/IExtTechnique.h"
+#include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/ShaderParamSet.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 #include "engine/world/sfx/models/SfxModels.h"
@@ -50,7 +52,8 @@ bool MtlCtrlSfx::InitFromData(const SfxBaseData &base, int level) {
     if (record.switchEffect && !record.decalTech.empty())
         technique_ = common::g_interfaces.renderer->CreateTechniqueByName(record.decalTech);
     // It works all the same; the line sends artists to the shader control.
-    common::LogError("MtlCtrlSfx:%s is not support now", record.name.c_str());
+    if (common::ToldLines::OfFiles().Add(std::string("MtlCtrlSfx:") + root_->GetFileName().c_str()))
+        common::LogPrint(common::LogLevel::Info, "MtlCtrlSfx:%s is not support now", record.name.c_str());
     return true;
 }
 

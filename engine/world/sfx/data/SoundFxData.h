@@ -21,7 +21,7 @@ public:
 
     float volume = 0.5f;
     bool isStream = true;
-    bool isHDAccelerate = true;
+    bool isHDAccelerate = true; // without a meaning: everything is mixed in software
 
 private:
     bool Load(const utils::XmlDoc &element) override;

@@ -141,7 +141,6 @@ TEST_F(Steering, MaterialControlTintsItsModelAndWhatThatCarries) {
     Add("tile.gim", Cell(4));
     const SfxElement colors = SfxColorCurve("ColorFrame", {{0.5f, kRed}, {0.6f, 0x8000FF00}, {1, 0x8000FF00}});
     PlayUnder(model, Lasting(0.5f, "MtlCtrl", {{"TransparentMode", 2}}, {colors}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("MtlCtrlSfx:it is not support now"));
     EXPECT_EQ(Row(), "rrr.w...");
 
     child.GetSpaceNode()->RemoveFromParent();
@@ -407,8 +406,8 @@ TEST_F(Sounds, AFileIsHeardAtItsEffectWhileThatPlays) {
     hum.root.attributes["Loop"] = true;
     SfxGroup &effect = Play(hum);
     const FakeSound &sound = audio.sounds.at(0);
-    EXPECT_TRUE(sound.flags == 25 && sound.group == audio::GroupType::Scene && sound.volume == 0.5f &&
-                !sound.isPlaying);
+    EXPECT_TRUE(sound.flags == (audio::kSound3D | audio::kSoundLooped) && sound.group == audio::GroupType::Scene &&
+                sound.volume == 0.5f && !sound.isPlaying);
     Step();
     effect.GetSpaceNode()->SetPosition({7, 0, 0});
     Step();
