@@ -52,6 +52,20 @@ inline AnimIndex ExpectAnimArg(IModel &model, PyObject *value) {
     if (anim == kNoAnim || !GetPlayer(model).GetAnim(anim)) WarnOfMissing(model, "animation", value);
     return anim;
 }
+// An event of the animation's, or of any of a group if they may have its name.
+inline bool HasKey(IModel &model, AnimIndex anim, std::string_view key, bool isGrouped) {
+    const Rig &rig = GetPlayer(model).GetRig();
+    const AnimPlace place = rig.LocateAnim(anim);
+    return place &&
+           std::ranges::any_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, [&](const AnimEvent &event) {
+               return event.name == key || (isGrouped && event.groupName == key);
+           });
+}
+inline bool ExpectKey(IModel &model, AnimIndex anim, const char *key, bool isGrouped) {
+    if (HasKey(model, anim, key, isGrouped)) return true;
+    python::WarnAuthor("%s: no event %s in this animation", model.GetResName().c_str(), key);
+    return false;
+}
 inline int ExpectBoneArg(IModel &model, PyObject *value) {
     const int bone = ResolveBoneArg(model, value);
     if (uint32_t(bone) >= GetPlayer(model).GetBoneCount()) WarnOfMissing(model, "bone", value);

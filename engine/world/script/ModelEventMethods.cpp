@@ -174,15 +174,6 @@ void OnEnd(Self<PyModel> self, Arguments arguments) {
     Register(*self, {kind, "end", kNoAnim, false, isMultiple != 0}, callback, data);
 }
 
-bool HasKey(IModel &self, AnimIndex anim, std::string_view key, bool isGrouped) {
-    const Rig &rig = GetPlayer(self).GetRig();
-    const AnimPlace place = rig.LocateAnim(anim);
-    return place &&
-           std::ranges::any_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, [&](const AnimEvent &event) {
-               return event.name == key || (isGrouped && event.groupName == key);
-           });
-}
-
 void OnActionKey(Self<PyModel> self, Arguments arguments) {
     RequireAnimations(*self, kActionKey);
     const char *key;
@@ -204,10 +195,7 @@ std::optional<bool> OnAnimKey(Self<PyModel> self, Arguments arguments) {
     const AnimIndex anim = ReadAnim(*self, value);
     if (int16_t(anim) < 0) Raise(PyExc_ValueError, "Invalid anim id or name!");
     if (!PyCallable_Check(callback)) Raise(PyExc_TypeError, "Invalid callback");
-    if (!HasKey(*self, anim, key, isGrouped != 0)) {
-        WarnAuthor("%s: no event %s in this animation", self->GetResName().c_str(), key);
-        return false;
-    }
+    if (!ExpectKey(*self, anim, key, isGrouped != 0)) return false;
     Register(*self, {kAnimKey, key, anim, isGrouped != 0}, callback, data);
     return {};
 }

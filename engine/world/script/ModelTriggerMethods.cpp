@@ -21,6 +21,7 @@ bool AddTrigger(ModelSkeletal &self, uint32_t kind, const char *path, PyObject *
                 PyObject *socket, int flags, int inheritFlags) {
     const AnimIndex anim = ExpectAnimArg(self, animValue);
     if (anim == kNoAnim || !*path || !*event) return false;
+    if (GetPlayer(self).GetAnim(anim)) ExpectKey(self, anim, event, false); // triggers do not hear groups
     self.AddRuntimeTrigger({path, anim, common::HashString(event), ResolveOptionalSocket(self, socket),
                             (uint32_t(flags) & ~(TriggerOrder::kEffect | TriggerOrder::kSound)) | kind,
                             uint32_t(inheritFlags)});
