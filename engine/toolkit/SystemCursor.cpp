@@ -1,5 +1,6 @@
 #include "engine/toolkit/SystemCursor.h"
 
+#include "engine/common/log/FileFaults.h"
 #include "engine/framework/Path.h"
 #include "engine/toolkit/CursorFile.h"
 #include "engine/toolkit/ResourceOpener.h"
@@ -8,26 +9,44 @@
 
 namespace kivo::toolkit {
 
-static std::vector<platform::CursorFrame> LoadPictures(const std::string &path) {
-    auto file = platform::InputFile::Open(path);
+namespace {
+
+using Pictures = std::vector<platform::CursorFrame>;
+using Content = ResourceOpener::Content;
+
+Pictures ReadPictures(const std::optional<Content> &file) {
     if (!file) return {};
-    auto bytes = file->Map();
-    return ReadCursorFile({reinterpret_cast<const uint8_t *>(bytes.get()), size_t(file->GetSize())});
+    return ReadCursorFile({reinterpret_cast<const uint8_t *>(file->bytes.get()), file->size});
 }
 
+std::optional<Content> ReadFile(const std::string &path) {
+    auto file = platform::InputFile::Open(path);
+    if (!file) return std::nullopt;
+    return Content{file->Map(), size_t(file->GetSize())};
+}
+
+} // namespace
+
 bool SystemCursor::Load(const std::string &fileName) {
-    const ResourceOpener *resources = ResourceOpener::current;
+    ResourceOpener *resources = ResourceOpener::current;
+    if (!resources) return false;
+    std::optional<Content> file = resources->ReadResource(fileName);
+    bool isThere = file.has_value();
+    platform::CursorPtr cursor = platform::CreateCursor(ReadPictures(file));
     constexpr int roots = 4;
-    for (int index = 0; resources && index < roots; ++index) {
+    for (int index = 0; !cursor && index < roots; ++index) {
         const char *root = resources->GetResourceRoot(index);
         if (!root) continue;
-        std::string path = platform::FindPathNoCase(framework::JoinFolder(root, fileName).ToString());
-        if (auto cursor = platform::CreateCursor(LoadPictures(path))) {
-            custom_ = std::move(cursor);
-            return true;
-        }
+        file = ReadFile(platform::FindPathNoCase(framework::JoinFolder(root, fileName).ToString()));
+        isThere |= file.has_value();
+        cursor = platform::CreateCursor(ReadPictures(file));
     }
-    return false;
+    if (!cursor) {
+        common::LogErrorOnce("Cursor file " + fileName + (isThere ? " holds no cursor!" : " is not found!"));
+        return false;
+    }
+    custom_ = std::move(cursor);
+    return true;
 }
 
 bool SystemCursor::Apply() const {
@@ -37,8 +56,8 @@ bool SystemCursor::Apply() const {
 }
 
 platform::CursorFrame LoadMainIcon() {
-    auto pictures =
-        LoadPictures(framework::JoinPath(framework::GetExecutableDir(), "assets/icon/MAINICON.ico").ToString());
+    Pictures pictures = ReadPictures(
+        ReadFile(framework::JoinPath(framework::GetExecutableDir(), "assets/icon/MAINICON.ico").ToString()));
     return pictures.empty() ? platform::CursorFrame() : std::move(pictures.front());
 }
 

@@ -10,7 +10,8 @@ namespace kivo::toolkit {
 // The pointer over the inside of the game's windows: the desktop's arrow, one of the game's own, or none.
 class SystemCursor {
 public:
-    // A .cur or .ani file; the first of the resource roots that has it gives it. False, and no change, without one.
+    // A .cur or .ani file: the game's resource of that name, or the first of their roots that has it. False, with an
+    // error and no change, without one.
     bool Load(const std::string &fileName);
     void Forget() { custom_.reset(); }
     void Show(bool show) { shown_ = show; }

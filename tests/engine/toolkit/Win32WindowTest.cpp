@@ -7,6 +7,7 @@
 #include "engine/toolkit/IDialogs.h"
 #include "engine/toolkit/ResourceOpener.h"
 #include "platform/Input.h"
+#include "tests/support/CapturedLog.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -195,14 +196,18 @@ TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
 
 // --- cursor
 
-// Folders are all that cursors need of the resources.
+// And an archive, which has its file under any root.
 class Folders : public ResourceOpener {
 public:
     explicit Folders(std::vector<std::string> roots) : roots_(std::move(roots)) { current = this; }
     const char *GetResourceRoot(int32_t index) const override {
         return size_t(index) < roots_.size() ? roots_[size_t(index)].c_str() : nullptr;
     }
-    std::optional<Content> ReadResource(std::string_view) override { return std::nullopt; }
+    std::optional<Content> ReadResource(std::string_view path) override {
+        if (path != "packed.cur") return std::nullopt;
+        const auto packed = std::make_shared<const std::string>(TwoColorCursor());
+        return Content{{packed, packed->data()}, packed->size()};
+    }
 
 private:
     std::vector<std::string> roots_;
@@ -217,16 +222,24 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
     auto takesOver = [&] { return window_.WndProc(message::SetCursor, 0, platform::hitClient); };
 
     EXPECT_FALSE(takesOver()) << "the class's arrow";
-    for (const char *name : {"", "cursor/none.cur", "cursor/broken.cur"}) window_.SetSysCursor(name);
+    {
+        tests::CapturedLog log;
+        for (const char *name : {"", "cursor/none.cur", "cursor/none.cur", "cursor/broken.cur"})
+            window_.SetSysCursor(name);
+        EXPECT_EQ(log.Lines().size(), 2u);
+        EXPECT_TRUE(log.Has("[ERROR] Cursor file cursor/none.cur is not found!"));
+        EXPECT_TRUE(log.Has("[ERROR] Cursor file cursor/broken.cur holds no cursor!"));
+    }
     EXPECT_EQ(platform::TakeMessage(), std::nullopt);
     EXPECT_FALSE(takesOver());
-    window_.SetSysCursor("cursor\\hand.cur");
-    EXPECT_EQ(platform::TakeMessage(), (platform::Message{handle_, message::SetCursor, 0, platform::hitClient}));
-    EXPECT_TRUE(takesOver());
-    EXPECT_FALSE(window_.WndProc(message::SetCursor, 0, 2)) << "over the frame";
-
-    Win32Window().Shutdown(); // with any window goes the cursor of all
-    EXPECT_FALSE(takesOver());
+    for (const char *name : {"cursor\\hand.cur", "packed.cur"}) {
+        window_.SetSysCursor(name);
+        EXPECT_EQ(platform::TakeMessage(), (platform::Message{handle_, message::SetCursor, 0, platform::hitClient}));
+        EXPECT_TRUE(takesOver()) << name;
+        EXPECT_FALSE(window_.WndProc(message::SetCursor, 0, 2)) << "over the frame";
+        Win32Window().Shutdown(); // with any window goes the cursor of all
+        EXPECT_FALSE(takesOver());
+    }
     window_.ShowSysMouse(false);
     EXPECT_TRUE(takesOver()) << "hidden";
     window_.ShowSysMouse(true);
