@@ -1,5 +1,6 @@
 #include "engine/video/ffmpeg/FFmpegDecoder.h"
 
+#include "engine/common/log/ILog.h"
 #include "engine/video/VideoLog.h"
 #include "engine/video/ffmpeg/Playback.h"
 
@@ -162,7 +163,7 @@ void FFmpegDecoder::Seek(Playback::Seek seek) {
 
 void FFmpegDecoder::SetVolume(double volume) {
     if (!(volume >= 0 && volume <= 1)) return;
-    LogPrint(0, "Volume: %f", volume);
+    LogPrint(common::LogLevel::Trace, "Volume: %f", volume); // games follow a hero with it, in every frame
     output_->SetVolume(volume);
     listener_->OnVolumeChanged(volume);
 }
