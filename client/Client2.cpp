@@ -5,6 +5,7 @@
 #include "client/PatchCleaner.h"
 #include "client/WindowDelegate.h"
 #include "engine/common/ToolLink.h"
+#include "engine/common/WholeFile.h"
 #include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogCache.h"
 #include "engine/common/log/LogPrint.h"
@@ -108,11 +109,10 @@ bool Client2::Init() {
 bool Client2::LoadConfig() {
     params_.config = std::make_shared<XmlDoc>();
     InterfaceMgr::Instance().Register("Config", params_.config.get());
-    if (!params_.config->LoadFile(kConfigFile)) {
-        common::LogError("%s not exist!", kConfigFile);
-        return false;
-    }
-    return true;
+    std::string text;
+    if (common::ReadWholeFile(kConfigFile, text)) return params_.config->LoadFromMemory(text, kConfigFile);
+    common::LogError("%s not exist!", kConfigFile);
+    return false;
 }
 
 bool Client2::InitWindow() {
