@@ -42,8 +42,8 @@ constexpr Methods<GLProgramCache> kCache = {
 // Scripts know uniforms by their names only.
 template <class Argument, void (GLProgramState::*set)(UniformKey, Argument)>
 void SetByName(GLProgramState &self, const std::string &name, Argument value) {
+    (self.*set)(name, value); // first, for that makes a texture's
     if (!self.getUniformLocation(name)) python::WarnAuthor("the shader has no uniform %s", name.c_str());
-    (self.*set)(name, value);
 }
 
 constexpr Methods<GLProgramState> kState = {
