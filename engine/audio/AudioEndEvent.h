@@ -16,7 +16,7 @@ public:
     const char *GetTypeName() const override { return " AudioEndEvent"; }
     bool IsReady() override { return !sound_->IsPlaying(); }
     void Fire() override {}
-    bool IsScriptCall() const override { return false; }
+    bool IsScriptCall() const override { return true; }
     bool Find(const void *) const override { return false; }
 
 private:

@@ -15,7 +15,7 @@ public:
     // True: the event leaves the queue when it fires.
     virtual bool IsOnce() const = 0;
     virtual void Release() = 0;
-    // True: the time it takes counts as script time.
+    // True: a script waits for it. Its time counts as script time, and it may still be there when the game ends.
     virtual bool IsScriptCall() const = 0;
     // Whether the event belongs to this object.
     virtual bool Matches(const void *object) const = 0;

@@ -98,7 +98,9 @@ void EventQueue::Shutdown() {
     ready_.clear();
     ReleaseFinished();
     for (auto [id, event] : std::exchange(waiting_, {})) {
-        common::LogWarning("Event is not Removed while game ended, type:[%s],  info: [%s]", event->GetTypeName(), "");
+        if (!event->IsScriptCall())
+            common::LogWarning("Event is not Removed while game ended, type:[%s],  info: [%s]", event->GetTypeName(),
+                               "");
         event->SetId(0);
         event->Cancel();
         event->Release();

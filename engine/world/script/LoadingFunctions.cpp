@@ -40,7 +40,7 @@ public:
     const char *GetTypeName() const override { return " AsyncResourceEvent"; }
     bool IsReady() override { return task_->GetProgress() < 1; }
     void Fire() override {}
-    bool IsScriptCall() const override { return false; }
+    bool IsScriptCall() const override { return true; }
     bool Find(const void *) const override { return false; }
 
 protected:

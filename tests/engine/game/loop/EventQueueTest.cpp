@@ -33,10 +33,10 @@ struct TestEvent final : common::EventBase {
         firing_ = false;
     }
     bool IsOnce() const override { return once_; }
-    bool IsScriptCall() const override { return false; }
+    bool IsScriptCall() const override { return isScriptCall; }
     bool Find(const void *) const override { return false; }
 
-    bool ready = true;
+    bool ready = true, isScriptCall = false;
     std::function<void()> onFire, onRelease;
 
 private:
@@ -155,9 +155,11 @@ TEST(EventQueueIds, WrapWithoutMeetingALiveEvent) {
     old.RemoveAll();
 }
 
-TEST_F(EventQueueTest, ShutdownNamesWhatIsLeft) {
+TEST_F(EventQueueTest, ShutdownNamesWhatTheEngineHasLeft) {
     tests::CapturedLog log;
-    Add("a");
+    Add("a")->isScriptCall = true;
+    queue.Shutdown();
+    EXPECT_FALSE(log.Has("not Removed"));
     Add("b", false);
     queue.Shutdown();
     EXPECT_THAT(s_released, ElementsAre("a", "b"));
