@@ -92,6 +92,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     };
     platform::InterruptWhenToldAgain([] { Py_AddPendingCall(RaiseInterrupt, nullptr); });
     g_hostHooks.mainThread = thread_;
+    g_hostHooks.hasThreads = HasThreads;
     scriptRoot_ = scriptRoot;
     g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnEngineModule(Instance().scriptRoot_, name); };
     CreateBuiltinModules();

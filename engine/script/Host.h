@@ -13,6 +13,8 @@ struct HostHooks {
     void (*endCall)() = nullptr;
     // The thread that runs the game, and on which script objects end. Without one, scripts have no other.
     PyThreadState *mainThread = nullptr;
+    // Whether such threads are left.
+    bool (*hasThreads)() = nullptr;
     // A copy of the type that lasts as long as the process.
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
     // A module of the engine begins, or goes on.

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/world/anim/SkelAnimsData.h"
+#include "engine/world/script/ScriptThreads.h"
 
 namespace kivo::world {
 
@@ -34,7 +35,7 @@ void SkelAnimsDataMgr::Destroy(SkelAnimsData &data) {
 void SkelAnimsDataMgr::ReportLeaksAndClear() {
     for (const Pointer &data : table_.HoldAll()) {
         table_.Forget(*data);
-        common::LogError("SkelAnimsData leak: %s", data->GetName().c_str());
+        if (!AreScriptThreadsLeft()) common::LogError("SkelAnimsData leak: %s", data->GetName().c_str());
     }
 }
 

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/world/mesh/MeshSkeletalData.h"
+#include "engine/world/script/ScriptThreads.h"
 
 namespace kivo::world {
 
@@ -77,7 +78,7 @@ size_t MeshDataMgr::PendingCount() const {
 void MeshDataMgr::ReportLeaks() {
     for (const Pointer &data : table_.HoldAll()) {
         table_.Forget(*data);
-        LogError("meshdata leak: %s", data->GetName().c_str());
+        if (!AreScriptThreadsLeft()) LogError("meshdata leak: %s", data->GetName().c_str());
         if (data->IsSettled()) data->Unload();
     }
 }

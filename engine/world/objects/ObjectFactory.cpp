@@ -1,6 +1,7 @@
 #include "engine/world/objects/ObjectFactory.h"
 
 #include "engine/common/Hash.h"
+#include "engine/world/script/ScriptThreads.h"
 #include "engine/world/space/SpaceObject.h"
 
 namespace kivo::world {
@@ -27,7 +28,7 @@ void ObjectFactory::Forget(ISpaceObject &object) {
 }
 
 void ObjectFactory::Shutdown() {
-    if (GetLiveCount() > 0) ReportLeaks();
+    if (GetLiveCount() > 0 && !AreScriptThreadsLeft()) ReportLeaks();
     isShuttingDown_ = true;
     ForEachLive(SafeReleaseWithChildren);
     isShuttingDown_ = false;

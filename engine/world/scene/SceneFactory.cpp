@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/world/scene/Scene.h"
+#include "engine/world/script/ScriptThreads.h"
 #include "engine/world/space/GraphOperation.h"
 
 #include <algorithm>
@@ -44,7 +45,8 @@ void SceneFactory::RemoveScene(Scene &scene) {
 
 void SceneFactory::ReleaseAll() {
     SetActiveScene(nullptr);
-    if (!scenes_.empty()) common::LogError("There're %d scene/scenes in the factory", GetSceneCount());
+    if (!scenes_.empty() && !AreScriptThreadsLeft())
+        common::LogError("There're %d scene/scenes in the factory", GetSceneCount());
     while (!scenes_.empty()) scenes_.front()->Release();
 }
 

@@ -4,6 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 #include "engine/utils/xml/XmlDoc.h"
+#include "engine/world/script/ScriptThreads.h"
 #include "engine/world/track/TrackData.h"
 
 #include <cstdio>
@@ -74,7 +75,7 @@ void TrackDataMgr::ReleaseAll() {
         left.swap(entries_);
     }
     for (auto [key, data] : left) {
-        common::LogError("TrackData leak: %s", data->GetName().c_str());
+        if (!AreScriptThreadsLeft()) common::LogError("TrackData leak: %s", data->GetName().c_str());
         delete data;
     }
 }

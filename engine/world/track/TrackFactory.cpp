@@ -1,6 +1,7 @@
 #include "engine/world/track/TrackFactory.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/world/script/ScriptThreads.h"
 #include "engine/world/track/ParametricTracks.h"
 #include "engine/world/track/SfxTrackData.h"
 #include "engine/world/track/TrackCurveBoxed.h"
@@ -81,7 +82,8 @@ void TrackFactory::RemoveTrack(TrackBase *track) {
 }
 
 void TrackFactory::ReleaseAll() {
-    if (const int count = GetTrackCount()) common::LogError("There're %d tracks still in the factory!", count);
+    if (const int count = GetTrackCount(); count && !AreScriptThreadsLeft())
+        common::LogError("There're %d tracks still in the factory!", count);
     ScopedLock lock(lock_);
     // Then only chain links have another track for a holder, and they come after it.
     tracks_.ForEach([](TrackBase &track) { track.DetachParent(false); });
