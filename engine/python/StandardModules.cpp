@@ -101,7 +101,7 @@ double GetClock() { return sys::GetTimeMs() / 1000; }
 void AddStandardModules() { Add(); }
 
 void ReplaceClock() {
-    static PyMethodDef clock = Function<GetClock>("clock", "clock() -> seconds since the first call");
+    static PyMethodDef clock = Function<GetClock, AnyThread>("clock", "clock() -> seconds since the first call");
     Ref time = Ref::Take(PyImport_ImportModule("time"));
     Ref function = Ref::Take(PyCFunction_New(&clock, nullptr));
     if (time && function) PyObject_SetAttrString(time.Get(), "clock", function.Get());

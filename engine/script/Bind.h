@@ -32,7 +32,7 @@ namespace detail {
 
 template <class T>
 struct ServiceTarget {
-    static constexpr bool kCanDangle = false;
+    static constexpr bool kCanDangle = false, kAnyThread = false;
     static T &Get(PyObject *, Use) { return Service<T>::Get(); }
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/script/Host.h"
 #include "engine/script/Parameters.h"
 
 // The way from the interpreter into a C++ function; bindings use it through Bind.h and Members.h.
@@ -10,6 +11,12 @@ namespace kivo::python {
 
 // What a script wanted of an object, for the error when it is dead.
 enum class Use { Method, Getter, Setter, Argument };
+
+// Threads of the scripts' own may do this, too: a function that has it behind it in the table, or all that is done with
+// the objects that hold a T. For the rest they get an exception. Reading attributes is always free.
+struct AnyThread {};
+template <class T>
+inline constexpr bool kAnyThread = std::is_base_of_v<AnyThread, T>;
 
 namespace detail {
 
@@ -58,7 +65,7 @@ constexpr auto ToPointer(F function) {
 
 // A Target tells what a function is called on: Get(self, use) raises when there is nothing. This one is for none.
 struct NoTarget {
-    static constexpr bool kCanDangle = false;
+    static constexpr bool kCanDangle = false, kAnyThread = false;
     static void Get(PyObject *, Use) {}
 };
 
@@ -201,10 +208,16 @@ struct ChooseReading<List<A...>, BadArguments<error, exception>, As...> {
     using Error = BadArguments<error, exception>;
     using Type = std::conditional_t<sizeof...(As) == 0, Reading<true, Error, A...>, Reading<false, Error, As...>>;
 };
+template <class... A, class... As>
+struct ChooseReading<List<A...>, AnyThread, As...> {
+    struct Type : ChooseReading<List<A...>, As...>::Type, AnyThread {};
+};
 
 // These two let no C++ exception out: null, with the interpreter's error set.
 template <class Target, class Read, class F>
 [[gnu::noinline]] PyObject *Call(F function, PyObject *self, PyObject *arguments, const Keywords *keywords) {
+    if constexpr (!Target::kAnyThread && !std::is_base_of_v<AnyThread, Read>)
+        if (RefuseOtherThreads()) return nullptr;
     try {
         return Read::template Call<Target>(function, self, arguments, keywords);
     } catch (...) {

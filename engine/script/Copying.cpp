@@ -30,7 +30,7 @@ Ref Restore(PyObject *type, PyObject *parts) {
 
 constexpr char kModule[] = "_values", kRestore[] = "restore";
 constexpr PyMethodDef kFunctions[] = {
-    Function<Restore>(kRestore, "restore(type, parts) -> value; copies and pickles are made anew by it"),
+    Function<Restore, AnyThread>(kRestore, "restore(type, parts) -> value; copies and pickles are made anew by it"),
 };
 
 Ref GetReduce(PyObject *type) { return Checked(PyObject_GetAttrString(type, "__reduce__")); }
@@ -52,7 +52,7 @@ Ref Reduce(PyObject *self, PyObject *) {
 
 } // namespace
 
-const PyMethodDef detail::kReduceMethod = MethodOf<PyObject>(Method<Reduce>("__reduce_ex__", nullptr));
+const PyMethodDef detail::kReduceMethod = MethodOf<PyObject>(Method<Reduce, AnyThread>("__reduce_ex__", nullptr));
 
 void detail::AddValueType(const PyTypeObject *type, newfunc make, const PartsEntries &parts) {
     CreateModule({.name = kModule, .functions = kFunctions});

@@ -25,6 +25,12 @@ inline HostHooks g_hostHooks;
 // Whether the script that runs is the game's, and not a thread of its own. Under the interpreter's lock.
 inline bool IsMainThread() { return !g_hostHooks.mainThread || _PyThreadState_Current == g_hostHooks.mainThread; }
 
+namespace detail {
+bool RaiseOtherThread(); // always true
+}
+// True, with an exception, on a thread of the scripts' own: for what only the main thread may do. Hot.
+inline bool RefuseOtherThreads() { return !IsMainThread() && detail::RaiseOtherThread(); }
+
 // Ends what other threads have dropped since the last time. The host calls it in every frame, under the interpreter's
 // lock.
 void EndDroppedObjects();

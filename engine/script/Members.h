@@ -26,6 +26,7 @@ template <class Target, class A, bool isOwn, class F>
 [[gnu::noinline]] int Assign(F function, PyObject *self, PyObject *value, const char *error) {
     static_assert(!Target::kCanDangle || !std::is_same_v<A, PyObject *>,
                   "Looking at the value may run script code, which may destroy the receiver: take a Self<T>");
+    if (!Target::kAnyThread && RefuseOtherThreads()) return -1;
     try {
         RequireValue(value);
         Target::Get(self, Use::Setter); // and again when the value has been read, as in a call

@@ -73,7 +73,7 @@ namespace detail {
 template <class T, class S>
 struct Receiver {
     static constexpr bool kIsHeld = std::is_convertible_v<T *, const S *>;
-    static constexpr bool kCanDangle = !kIsHeld;
+    static constexpr bool kCanDangle = !kIsHeld, kAnyThread = python::kAnyThread<T>;
 
     static decltype(auto) Get(PyObject *self, [[maybe_unused]] Use use) {
         T &held = Instance<T>::Of(self);
@@ -91,12 +91,12 @@ struct Receiver {
 };
 template <class T>
 struct Receiver<T, PyObject *> {
-    static constexpr bool kCanDangle = false;
+    static constexpr bool kCanDangle = false, kAnyThread = python::kAnyThread<T>;
     static PyObject *Get(PyObject *self, Use) { return self; }
 };
 template <class T, class Held>
 struct Receiver<T, Self<Held>> {
-    static constexpr bool kCanDangle = false;
+    static constexpr bool kCanDangle = false, kAnyThread = python::kAnyThread<T>;
     static Self<Held> Get(PyObject *self, Use use) {
         NativeOf(Instance<T>::Of(self), use); // a derived type's own text
         return {Instance<T>::Of(self), use};

@@ -22,7 +22,7 @@ void WriteLine(int level, std::string_view text) {
 
 // What sys.stdout and sys.stderr are: a line goes to the log once it is whole. Each thread has a line of its own, for
 // `print a, b` writes it in pieces.
-struct LogOutput {
+struct LogOutput : AnyThread {
     struct Line {
         void End() {
             const std::string begun = std::exchange(text, {});
@@ -157,7 +157,7 @@ void SetLogOutput(int flag) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<Message>("message", "message(text, level = 40)"),
+    Function<Message, AnyThread>("message", "message(text, level = 40)"),
     Function<Tell>("tell", "tell(text); to the script debugger"),
     Function<WaitCommand>("wait_command", "wait_command() -> str or None; from the script debugger"),
     Function<ProcessCommand>("process_command", "process_command() -> str or None; \"e\" without a debugger"),

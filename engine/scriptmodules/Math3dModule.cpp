@@ -377,14 +377,18 @@ constexpr Methods<Matrix> kMatrixMethods = {
     Method<Transpose>("transpose", "transpose()"),
     Method<NormalizeMatrix>("normalize", "normalize()"),
     Method<TurnVector>("mulvec3x3", "mulvec3x3(v) -> vector"),
-    StaticMethod<MakeTranslation>("make_translation", "make_translation(x, y, z) -> matrix"),
-    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationX>>("make_rotation_x", "make_rotation_x(rad) -> matrix"),
-    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationY>>("make_rotation_y", "make_rotation_y(rad) -> matrix"),
-    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationZ>>("make_rotation_z", "make_rotation_z(rad) -> matrix"),
-    StaticMethod<MakeRotation>("make_rotation", "make_rotation(axis, rad) -> matrix"),
-    StaticMethod<MakeRotationBetween>("make_rotation_between", "make_rotation_between(vec1, vec2) -> matrix"),
-    StaticMethod<MakeOrient>("make_orient", "make_orient(forward, up) -> matrix"),
-    StaticMethod<MakeReflection>("make_reflection", "make_reflection(normal, origin) -> matrix"),
+    StaticMethod<MakeTranslation, AnyThread>("make_translation", "make_translation(x, y, z) -> matrix"),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationX>, AnyThread>("make_rotation_x",
+                                                                       "make_rotation_x(rad) -> matrix"),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationY>, AnyThread>("make_rotation_y",
+                                                                       "make_rotation_y(rad) -> matrix"),
+    StaticMethod<MakeAxisRotation<&Matrix3::MakeRotationZ>, AnyThread>("make_rotation_z",
+                                                                       "make_rotation_z(rad) -> matrix"),
+    StaticMethod<MakeRotation, AnyThread>("make_rotation", "make_rotation(axis, rad) -> matrix"),
+    StaticMethod<MakeRotationBetween, AnyThread>("make_rotation_between",
+                                                 "make_rotation_between(vec1, vec2) -> matrix"),
+    StaticMethod<MakeOrient, AnyThread>("make_orient", "make_orient(forward, up) -> matrix"),
+    StaticMethod<MakeReflection, AnyThread>("make_reflection", "make_reflection(normal, origin) -> matrix"),
 };
 constexpr Attributes<Matrix> kMatrixAttributes = {
     Property<GetRow<3>, SetTranslation>("translation"),
@@ -476,10 +480,10 @@ Vector3 RotationToEuler(const Quaternion &rotation) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<math3d::QuaternionFromMatrix>("matrix_to_rotation", "matrix_to_rotation(m) -> rotation"),
-    Function<RotationToMatrix>("rotation_to_matrix", "rotation_to_matrix(r) -> matrix"),
-    Function<EulerToRotation>("euler_to_rotation", "euler_to_rotation(v) -> rotation"),
-    Function<RotationToEuler>("rotation_to_euler", "rotation_to_euler(r) -> vector"),
+    Function<math3d::QuaternionFromMatrix, AnyThread>("matrix_to_rotation", "matrix_to_rotation(m) -> rotation"),
+    Function<RotationToMatrix, AnyThread>("rotation_to_matrix", "rotation_to_matrix(r) -> matrix"),
+    Function<EulerToRotation, AnyThread>("euler_to_rotation", "euler_to_rotation(v) -> rotation"),
+    Function<RotationToEuler, AnyThread>("rotation_to_euler", "rotation_to_euler(r) -> vector"),
 };
 
 } // namespace

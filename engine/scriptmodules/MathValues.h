@@ -16,6 +16,15 @@ struct Value<math3d::Matrix> : InstanceValue<math3d::Matrix> {};
 template <>
 struct Value<math3d::Quaternion> : InstanceValue<math3d::Quaternion> {};
 
+template <>
+inline constexpr bool kAnyThread<math3d::Vector2> = true;
+template <>
+inline constexpr bool kAnyThread<math3d::Vector3> = true;
+template <>
+inline constexpr bool kAnyThread<math3d::Matrix> = true;
+template <>
+inline constexpr bool kAnyThread<math3d::Quaternion> = true;
+
 void CreateMath3dModule();
 
 } // namespace kivo::python

@@ -79,15 +79,15 @@ Ref NewModule(const char *name, PyObject *code, Opt<PyObject *> path) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<FindFile>("find_file", "find_file(path, '') -> bool"),
-    Function<GetFile>("get_file", "get_file(path, '') -> str"),
-    Function<FindResFile>("find_res_file", "find_res_file(path, '') -> bool"),
-    Function<GetResFile>("get_res_file", "get_res_file(path, '') -> str"),
-    Function<NewModule>("new_module", "new_module(name, code, path = None) -> module"),
-    Function<RemoveCache>("remove_cache", "remove_cache(name, folder = '') -> bool"),
-    Function<RemoveResCache>("remove_res_cache", "remove_res_cache(name, folder = '') -> bool"),
-    Function<GetFileEx>("get_file_ex", "get_file_ex(file_system, path) -> str"),
-    Function<FindFileEx>("find_file_ex", "find_file_ex(file_system, path) -> bool"),
+    Function<FindFile, AnyThread>("find_file", "find_file(path, '') -> bool"),
+    Function<GetFile, AnyThread>("get_file", "get_file(path, '') -> str"),
+    Function<FindResFile, AnyThread>("find_res_file", "find_res_file(path, '') -> bool"),
+    Function<GetResFile, AnyThread>("get_res_file", "get_res_file(path, '') -> str"),
+    Function<NewModule, AnyThread>("new_module", "new_module(name, code, path = None) -> module"),
+    Function<RemoveCache, AnyThread>("remove_cache", "remove_cache(name, folder = '') -> bool"),
+    Function<RemoveResCache, AnyThread>("remove_res_cache", "remove_res_cache(name, folder = '') -> bool"),
+    Function<GetFileEx, AnyThread>("get_file_ex", "get_file_ex(file_system, path) -> str"),
+    Function<FindFileEx, AnyThread>("find_file_ex", "find_file_ex(file_system, path) -> bool"),
 };
 
 } // namespace

@@ -8,6 +8,11 @@
 
 namespace kivo::python {
 
+template <>
+inline constexpr bool kAnyThread<package::KivoPackage> = true;
+template <>
+inline constexpr bool kAnyThread<package::KpkRawWriter> = true;
+
 namespace {
 
 using package::KivoPackage;

@@ -167,7 +167,7 @@ PyObject *Entries::Find(PyObject *key) const {
     return nullptr;
 }
 
-struct TaggedDict {
+struct TaggedDict : AnyThread {
     void VisitScripts(Visitor &visit) {
         if (visit.IsTaking()) return void(entries = {});
         for (const Cell &cell : entries.Cells()) visit.Show(cell.Key()), visit.Show(cell.Value());
@@ -405,7 +405,8 @@ void FinishIterator(PyTypeObject &type) {
 template <Part part>
 void RegisterIterator(const char *name) {
     constexpr Methods<Iterator<part>> methods = {
-        Method<GetLengthHint<part>>("__length_hint__", "Private method returning an estimate of len(list(it))."),
+        Method<GetLengthHint<part>, AnyThread>("__length_hint__",
+                                               "Private method returning an estimate of len(list(it))."),
     };
     RegisterType<Iterator<part>>(
         {.name = name, .methods = methods, .isSubclassable = false, .finish = FinishIterator<part>});

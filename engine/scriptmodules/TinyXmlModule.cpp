@@ -8,6 +8,9 @@
 
 namespace kivo::python {
 
+template <>
+inline constexpr bool kAnyThread<utils::TextXmlTree> = true;
+
 namespace {
 
 using Document = utils::TextXmlTree;
@@ -15,7 +18,7 @@ using Document = utils::TextXmlTree;
 // The library prints and destroys a tree by calling itself for each level.
 constexpr int kDeepest = 500;
 
-struct Element {
+struct Element : AnyThread {
     void VisitScripts(Visitor &visit) { visit.Show(document.Get()); }
 
     Ref document; // keeps the node
@@ -23,7 +26,7 @@ struct Element {
 };
 
 Ref MakeElement(const Ref &document, TiXmlElement *node) {
-    return node ? Instance<Element>::Make({document, node}) : Ref::Share(Py_None);
+    return node ? Instance<Element>::Make({{}, document, node}) : Ref::Share(Py_None);
 }
 
 using Name = Opt<const char *>;

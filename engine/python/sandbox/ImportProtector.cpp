@@ -13,7 +13,7 @@ std::set<std::string, std::less<>> s_protectedNames;
 bool IsRefused(std::string_view name) { return !g_sandboxSwitches.isPrivileged && s_protectedNames.contains(name); }
 
 // It claims the protected names, and then loads nothing.
-struct SandboxImporter {};
+struct SandboxImporter : AnyThread {};
 
 Ref FindModule(PyObject *self, const char *name, std::optional<PyObject *> path) {
     if (path && *path != Py_None && !PyList_Check(*path) && !PyString_Check(*path) && !PyUnicode_Check(*path))

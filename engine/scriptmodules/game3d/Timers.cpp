@@ -68,7 +68,8 @@ constexpr PyMethodDef kFunctions[] = {
                                               "activate_timer starts it"),
     Function<UnregisterTimer>("unregister_timer", "unregister_timer(id)"),
     Function<ActivateTimer>("activate_timer", "activate_timer(id, active)"),
-    Function<DelayExec>("delay_exec", "delay_exec(milliseconds, callback, arguments = (), scaled = False) -> id"),
+    Function<DelayExec, AnyThread>("delay_exec",
+                                   "delay_exec(milliseconds, callback, arguments = (), scaled = False) -> id"),
     Function<&game::IGame::CancelDelayExec>("cancel_delay_exec", "cancel_delay_exec(id)"),
     Function<CancelAllDelayExec>("cancel_all_delay_exec", "cancel_all_delay_exec(); removes timers and gestures, too"),
 };

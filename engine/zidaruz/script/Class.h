@@ -74,6 +74,8 @@ PyObject *CallUnexplained(const python::Overloads &method, PyObject *self, PyObj
 
 template <class T>
 [[gnu::noinline]] PyObject *CallMethod(const python::Overloads &method, PyObject *self, PyObject *arguments) {
+    constexpr bool isValue = !Counted<T> && !Single<T> && !std::is_empty_v<T>;
+    if (!isValue && python::RefuseOtherThreads()) return nullptr;
     PyObject *result = CallUnexplained<T>(method, self, arguments);
     return result ? result : NameDeadArgument(arguments);
 }

@@ -32,6 +32,12 @@ struct Crate : Thing {
     Ref content;
 };
 
+struct Note : AnyThread {
+    std::string GetText() const { return text; }
+
+    std::string text = "a";
+};
+
 struct Weight {
     double kilos = 0;
 };
@@ -51,12 +57,15 @@ struct kivo::python::Value<Picture> : NativeValue<Counted<Picture>> {};
 namespace {
 
 constexpr Methods<Thing> kThingMethods = {Method<&Thing::GetId>("get_id", "")};
-constexpr Methods<Thing> kMoreMethods = {StaticMethod<[] { return &g_picture; }>("picture", "")};
+constexpr Methods<Thing> kMoreMethods = {StaticMethod<[] { return &g_picture; }>("picture", ""),
+                                         StaticMethod<[] { return 9; }, AnyThread>("everywhere", "")};
 constexpr Attributes<Thing> kThingAttributes = {
     Field<&Thing::id>("id"),
     Field<&Thing::weight>("weight"),
     Field<&Thing::data>("data"),
 };
+constexpr Methods<Note> kNoteMethods = {Method<&Note::GetText>("get_text", "")};
+constexpr Attributes<Note> kNoteAttributes = {Field<&Note::text>("text")};
 constexpr Attributes<Crate> kCrateAttributes = {Field<&Crate::content>("content")};
 constexpr Attributes<Counted<Picture>> kPictureAttributes = {ReadOnly<&Picture::GetReferences>("references")};
 
@@ -70,6 +79,7 @@ void CreateThingsModule() {
                             .hasWeakReferences = true,
                             .hasDictionary = true});
     AddType<Crate, Thing>(module, {.name = "things.crate", .attributes = kCrateAttributes});
+    AddType<Note>(module, {.name = "things.note", .methods = kNoteMethods, .attributes = kNoteAttributes});
     AddType<Weight>(module, {.name = "things.weight",
                              .init = Init<SetWeight>,
                              .text = Repr<[](const Weight &self) { return std::to_string(self.kilos); }>,
@@ -134,6 +144,25 @@ TEST_F(Type, ValuesEndOnTheMainThread) {
     EXPECT_EQ(Evaluate("r()"), "None");
     EXPECT_EQ(living, 3);
     g_hostHooks.mainThread = nullptr;
+    EndDroppedObjects();
+}
+
+TEST_F(Type, OnlyTheMainThreadWorksWithWhatIsTheEngines) {
+    EXPECT_EQ(Execute("t, n = thing(5), note()"), "");
+    PyThreadState other{};
+    g_hostHooks.mainThread = &other;
+    constexpr char refusal[] = "RuntimeError: only the main thread may do this: game3d.delay_exec(0, function) calls a "
+                               "function there";
+    ExpectResults({
+        {"t.get_id()", refusal},
+        {"thing()", refusal},
+        {"thing.picture()", refusal},
+        {"setattr(t, 'weight', 1)", refusal},
+        {"t.weight, t.id, t, thing.everywhere()", "(0.0, 5, a thing, 9)"},
+        {"note().get_text(), setattr(n, 'text', 'b'), n.text", "('a', None, 'b')"},
+    });
+    g_hostHooks.mainThread = nullptr;
+    EXPECT_EQ(Execute("del t, n"), "");
     EndDroppedObjects();
 }
 

@@ -122,6 +122,7 @@ PyObject *GetData(PyObject *self, void *) {
 }
 
 int SetData(PyObject *self, PyObject *data, void *) {
+    if (python::RefuseOtherThreads()) return -1;
     const RefPtr node(GetNodeForData(self));
     if (node) node->setScriptData(data);
     return node ? 0 : -1;

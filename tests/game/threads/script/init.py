@@ -1,15 +1,20 @@
 # Scripts have threads of their own while windows come and go. Whoever drops a window, or finds it with the collector of
 # cycles, it ends on the main thread: each of them is a circle, and is in the middle of being drawn.
 import collections
+import copy
 import gc
+import math
 import os
 import sys
 import thread
 import threading
 import time
 
+import C_file
 import game3d
+import package
 import render
+from math3d import matrix, vector
 
 PICTURE = "yard/crate.png"
 PLAYED = float(os.environ.get("SECONDS_PLAYED", 4))
@@ -52,6 +57,14 @@ def read():
         assert len(text.read()) > 100
 
 
+def compute():
+    turned = copy.copy(matrix.make_rotation_y(math.pi)) * matrix.make_translation(1, 2, 3)
+    corner = vector(1, 0, 0) * turned
+    corner.y *= 2
+    assert (corner - vector(0, 4, 3)).length < 1e-5 and time.clock() > 0
+    assert C_file.get_file("init.py", "") == package.get_file("init.py", "")
+
+
 def post():
     game3d.delay_exec(0, lambda: calls.append(thread.get_ident() == main))
     time.sleep(0.001)
@@ -78,7 +91,7 @@ def init(argument):
 
 def start():
     end = time.time() + PLAYED
-    threads = [threading.Thread(target=repeat, args=(step, end)) for step in (allocate, allocate, read, post, drop)]
+    threads = [threading.Thread(target=repeat, args=(step, end)) for step in (allocate, allocate, read, compute, post, drop)]
     for each in threads:
         each.start()
     render.logic = lambda: play(threads)
@@ -98,7 +111,7 @@ def play(threads):
 
 
 def finish(world):
-    print "All have worked beside the frames:", sorted(work) == ["allocate", "drop", "post", "read"]
+    print "All have worked beside the frames:", sorted(work) == ["allocate", "compute", "drop", "post", "read"]
     print "Calls came on the main thread:", len(calls) > 0 and all(calls)
     print "Windows left:", len(world.get_all_model())
     sys.exit()
