@@ -4,6 +4,7 @@ import game3d
 import re
 import render
 import sys
+import threading
 import traceback
 
 
@@ -43,6 +44,9 @@ def wrong_names():
     robot.play_animation(9)
     robot.show_ext_technique(99, True)
     robot.disconnect_bone("elbwo")
+    for _ in 1, 2:
+        print "triggers:", [robot.play_sfx_on_trigger("dazzle/thud.sfx", "wave", "stpe"),
+                            robot.play_sound_on_trigger("yard/knock", "wave", "stpe")]
     robot.all_materials.set_var("Alpah", 1)
     robot.all_materials.set_texture("Tex0", "robot/rbot.png")
     materials = robot.all_materials, robot.get_sub_material(0)
@@ -123,6 +127,23 @@ def lost_picture():
     cc.Sprite.create("menu/parst.png", cc.Rect(0, 0, 8, 8))
     cc.Sprite.create().setTexture("menu/imgae.png")
     cc.SpriteFrame.create("menu/frmae.png", cc.Rect(0, 0, 8, 8))
+
+
+def lost_pointer():
+    for name in "menu/atack.cur", "menu/button.png", "":
+        game3d.set_sys_cursor(name)
+
+
+def lost_thread():
+    """A worker that makes what only the main thread can."""
+    import world
+    from zidaruz import cc
+    scene = world.scene()
+    for work in lambda: world.model("robot/robot.gim", scene), lambda: cc.Sprite.create("menu/button.png"):
+        worker = threading.Thread(target=work)
+        worker.start()
+        worker.join()
+    print "made aside:", len(scene.get_models())
 
 
 def lost_font():
@@ -224,8 +245,8 @@ def typos():
         world.sfx("typos.sfx")
 
 
-MISTAKES = (wrong_names, lost_shadow, wrong_numbers, wrong_indices, lost_picture, lost_font, fail_in_every_frame, missing_items,
-            unusual_errors, typos, wrong_scene, lost_label, last_words)
+MISTAKES = (wrong_names, lost_shadow, wrong_numbers, wrong_indices, lost_picture, lost_pointer, lost_thread, lost_font,
+            fail_in_every_frame, missing_items, unusual_errors, typos, wrong_scene, lost_label, last_words)
 
 
 def story():

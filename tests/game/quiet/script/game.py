@@ -1,0 +1,1 @@
+# A game that wants to hear nothing.
