@@ -32,11 +32,14 @@ uintptr_t HeldBits() {
 
 // --- keyboard
 
+bool s_repeats = false; // the key that has just gone down, and types next
+
 // Both kinds of window message for one key, told apart by Alt.
 void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     int virtualKey = VirtualKeyOf(event.keysym);
-    if (!virtualKey) return;
     bool pressed = event.type == SDL_KEYDOWN;
+    s_repeats = pressed && event.repeat;
+    if (!virtualKey) return;
     const uint32_t modifiers = event.keysym.mod;
     SetNewestLocks(modifiers);
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
@@ -61,7 +64,9 @@ void PostText(WindowHandle window, const char *utf8) {
     char *to = reinterpret_cast<char *>(units.data());
     size_t length = std::strlen(utf8), room = sizeof units;
     iconv(toUtf16, &from, &length, &to, &room);
-    for (size_t i = 0; i < units.size() - room / sizeof(char16_t); ++i) PostMessage(window, message::UniChar, units[i]);
+    const intptr_t bits = std::exchange(s_repeats, false) ? keybits::WasDown : 0;
+    for (size_t i = 0; i < units.size() - room / sizeof(char16_t); ++i)
+        PostMessage(window, message::UniChar, units[i], bits);
 }
 
 // --- mouse

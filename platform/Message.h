@@ -26,7 +26,7 @@ inline constexpr uint32_t KeyUp = 257;
 inline constexpr uint32_t Char = 258;       // wParam: what a key types without printing it: 8, 13, 1 for Control with A
 inline constexpr uint32_t SysKeyDown = 260; // with Alt held
 inline constexpr uint32_t SysKeyUp = 261;
-inline constexpr uint32_t UniChar = 265; // wParam: a UTF-16 unit of text that is typed
+inline constexpr uint32_t UniChar = 265; // wParam: a UTF-16 unit of text that is typed, lParam: keybits::WasDown or 0
 inline constexpr uint32_t SysCommand = 274;
 inline constexpr uint32_t MouseMove = 512; // wParam: heldbits, lParam: point in the client area; buttons alike
 inline constexpr uint32_t LeftButtonDown = 513;
@@ -60,7 +60,7 @@ namespace keybits {
 inline constexpr intptr_t RightShift = 0x36 << 16; // the scan code, given for this key only
 inline constexpr intptr_t Extended = 1 << 24;      // the right one of two, or off the number pad
 inline constexpr intptr_t AltHeld = 1 << 29;
-inline constexpr intptr_t WasDown = 1 << 30; // of a KeyDown: the key repeats
+inline constexpr intptr_t WasDown = 1 << 30; // of a KeyDown and what it types: the key repeats
 inline constexpr intptr_t Released = intptr_t{1} << 31;
 } // namespace keybits
 

@@ -65,7 +65,8 @@ public:
     static constexpr uint32_t kTypeId = 6037;
     static constexpr const char *kTypeName = "CharEvent";
 
-    int character = 0; // one UTF-16 unit
+    int character = 0;   // one UTF-16 unit
+    bool repeat = false; // typed by a key that was down already
 };
 
 class MouseEvent : public foundation::Implements<MouseEvent, InputEvent> {

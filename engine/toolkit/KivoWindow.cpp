@@ -5,11 +5,39 @@
 #include "engine/toolkit/KivoApp.h"
 #include "engine/toolkit/RestTime.h"
 
+#include <algorithm>
+
 namespace kivo::toolkit {
 
 namespace {
 
 constexpr size_t kMaxQueuedEvents = 100;
+
+bool IsMouse(const InputEventPtr &event) { return event->GetTypeId() == MouseEvent::kTypeId; }
+
+bool IsMove(const InputEventPtr &event) {
+    if (event->GetTypeId() == TouchEvent::kTypeId)
+        return static_cast<const TouchEvent &>(*event).kind == TouchEvent::Kind::Moved;
+    if (!IsMouse(event)) return false;
+    const auto action = static_cast<const MouseEvent &>(*event).action;
+    return action == MouseEvent::Action::Move || action == MouseEvent::Action::Drag;
+}
+
+bool IsRepetition(const InputEventPtr &event) {
+    if (event->GetTypeId() == KeyEvent::kTypeId) return static_cast<const KeyEvent &>(*event).repeat;
+    return event->GetTypeId() == CharEvent::kTypeId && static_cast<const CharEvent &>(*event).repeat;
+}
+
+// Takes out the oldest event that a game can do without. A press or a release that it never hears of would leave it
+// with a wrong idea of what is held, and the last of the mouse's events alone tells where that is now.
+void MakeRoom(std::deque<InputEventPtr> &events) {
+    const auto newest = std::find_if(events.rbegin(), events.rend(), IsMouse);
+    const InputEventPtr lastOfMouse = newest == events.rend() ? nullptr : *newest;
+    const auto found = std::ranges::find_if(events, [&](const InputEventPtr &event) {
+        return IsRepetition(event) || (IsMove(event) && event != lastOfMouse);
+    });
+    if (found != events.end()) events.erase(found);
+}
 
 int NormalizeFlags(int flags) {
     if (!(flags & WindowFlag::MaximizeBox)) flags &= ~WindowFlag::Maximized;
@@ -163,8 +191,8 @@ void KivoWindow::PostInputEvent(const InputEventPtr &event) {
         return;
     }
     common::ScopedLock lock(queueLock_);
-    if (events_.size() == kMaxQueuedEvents) events_.pop_front();
     events_.push_back(event);
+    if (events_.size() > kMaxQueuedEvents) MakeRoom(events_);
 }
 
 void KivoWindow::DispatchQueuedEvents() {

@@ -108,8 +108,8 @@ public:
     // True, with nothing done, for a window that is not resizable.
     bool SetSize(int width, int height);
 
-    // Hands the event on at once or, in queued mode, keeps it for DispatchQueuedEvents; of more than 100 the oldest
-    // is lost. Any thread in queued mode.
+    // Hands the event on at once or, in queued mode, keeps it for DispatchQueuedEvents. Of more than 100 the oldest
+    // repetition of a key or movement is lost, but no press and no release. Any thread in queued mode.
     void PostInputEvent(const InputEventPtr &event);
     void DispatchInputEvent(const InputEventPtr &event);
     // Off: what still waits is dropped.

@@ -216,7 +216,7 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
         return false;
     case message::Char:
     case message::UniChar:
-        PostCharacter(static_cast<char16_t>(wParam));
+        PostCharacter(static_cast<char16_t>(wParam), (lParam & platform::keybits::WasDown) != 0);
         return false;
     case message::MouseMove:
         OnMouseMove(wParam, lParam);
@@ -354,9 +354,10 @@ void Win32Window::PostKey(KeyEvent::Kind kind, int virtualKey, bool repeat) {
     PostInputEvent(event);
 }
 
-void Win32Window::PostCharacter(char16_t character) {
+void Win32Window::PostCharacter(char16_t character, bool repeat) {
     auto event = std::make_shared<CharEvent>();
     event->character = character;
+    event->repeat = repeat;
     PostInputEvent(event);
 }
 

@@ -92,7 +92,7 @@ private:
     // True for an arrow key that tilts the simulated device.
     bool SteerAccelerometer(int key, bool down);
     void PostKey(KeyEvent::Kind kind, int key, bool repeat);
-    void PostCharacter(char16_t character);
+    void PostCharacter(char16_t character, bool repeat);
     void PostMouse(MouseEvent::Action action, int button, const Point &point, int clickCount = 0, int wheelDelta = 0);
     void TellSystemMessage(uint32_t message, uintptr_t wParam, intptr_t lParam);
 

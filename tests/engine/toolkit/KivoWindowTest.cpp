@@ -61,14 +61,48 @@ TEST_F(KivoWindowTest, HandsEventsOnAtOnceUntilItQueuesThem) {
     EXPECT_THAT(log_->Take(), ElementsAre("key down 69 0 0"));
 }
 
-TEST_F(KivoWindowTest, LosesTheOldestOfMoreThanAHundredEvents) {
+TEST_F(KivoWindowTest, ALongFrameMissesRepetitionsAndMovesButNoPressAndNoRelease) {
     window_.SetQueued(true);
-    for (int key = 0; key <= 100; ++key) window_.PostInputEvent(KeyPress(key));
+    const auto post = [&]<class Event>(Event event) { window_.PostInputEvent(std::make_shared<Event>(event)); };
+    const auto postMouse = [&](MouseEvent::Action action, int x) {
+        MouseEvent event;
+        event.action = action;
+        event.button = MouseButton::Left;
+        event.point.x = x;
+        post(event);
+    };
+    const auto postKey = [&](KeyEvent::Kind kind, int key, bool repeat) {
+        KeyEvent event;
+        event.kind = kind;
+        event.key = key;
+        event.repeat = repeat;
+        post(event);
+    };
+    const auto postLetter = [&](int letter, bool repeat) {
+        CharEvent event;
+        event.character = letter;
+        event.repeat = repeat;
+        post(event);
+    };
+    postKey(KeyEvent::Kind::Up, 65, false);
+    postMouse(MouseEvent::Action::Up, 1);
+    postMouse(MouseEvent::Action::Wheel, 2);
+    postMouse(MouseEvent::Action::Move, 3);
+    postMouse(MouseEvent::Action::Move, 4);
+    for (int i = 0; i < 90; ++i) {
+        postKey(KeyEvent::Kind::Down, 68, i > 0);
+        postLetter('d', i > 0);
+    }
     window_.DispatchQueuedEvents();
     Lines lines = log_->Take();
-    ASSERT_EQ(lines.size(), 100u);
-    EXPECT_EQ(lines.front(), "key down 1 0 0");
-    EXPECT_EQ(lines.back(), "key down 100 0 0");
+    EXPECT_EQ(lines.size(), 100u);
+    lines.resize(6);
+    EXPECT_THAT(lines,
+                ElementsAre("key up 65 0", "up 1 0 1 0", "wheel 0 2 0 0", "move 0 4 0", "key down 68 0 0", "char 100"));
+
+    for (int key = 0; key < 150; ++key) window_.PostInputEvent(KeyPress(key));
+    window_.DispatchQueuedEvents();
+    EXPECT_EQ(log_->Take().size(), 150u);
 }
 
 TEST_F(KivoWindowTest, KeepsWhatAListenerPostsForTheNextFrame) {
