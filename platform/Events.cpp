@@ -32,20 +32,25 @@ uintptr_t HeldBits() {
 
 // --- keyboard
 
+// What each held key was pressed as, by scan code. It is let go as that, though the layout or Num Lock has changed.
+std::array<int, SDL_NUM_SCANCODES> s_pressedAs{};
 bool s_repeats = false; // the key that has just gone down, and types next
 
 // Both kinds of window message for one key, told apart by Alt.
 void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
-    int virtualKey = VirtualKeyOf(event.keysym);
-    bool pressed = event.type == SDL_KEYDOWN;
+    const bool pressed = event.type == SDL_KEYDOWN;
+    int &pressedAs = s_pressedAs[event.keysym.scancode];
+    const bool wasDown = pressedAs != 0;
     s_repeats = pressed && event.repeat;
-    if (!virtualKey) return;
+    const int virtualKey = wasDown ? pressedAs : VirtualKeyOf(event.keysym);
+    if (!virtualKey || (!pressed && !wasDown)) return;
+    pressedAs = pressed ? virtualKey : 0;
     const uint32_t modifiers = event.keysym.mod;
     SetNewestLocks(modifiers);
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
     intptr_t bits = 1 | TwinBits(event.keysym); // one repetition a message
     if (alt) bits |= keybits::AltHeld;
-    if (event.repeat || !pressed) bits |= keybits::WasDown;
+    if (wasDown) bits |= keybits::WasDown;
     if (!pressed) bits |= keybits::Released;
     uint32_t id = pressed ? message::KeyDown : message::KeyUp;
     if (alt || virtualKey == key::F1 + 9) id += message::SysKeyDown - message::KeyDown;
@@ -97,16 +102,16 @@ void PostButton(int button, bool down, WindowHandle window, Point at) {
 }
 
 // The window is back.
-void NoteButtonsLetGo(WindowHandle window) {
+void NoteButtonsLetGo(const WindowRecord &record) {
     if (!s_pressed) return;
     const uint32_t held = SDL_GetGlobalMouseState(nullptr, nullptr);
     SDL_PumpEvents(); // a release that is on its way counts as heard
-    Point at;
-    const uint32_t letGo = s_pressed & SDL_GetMouseState(&at.x, &at.y) & ~held;
+    const uint32_t letGo = s_pressed & SDL_GetMouseState(nullptr, nullptr) & ~held;
+    if (!letGo) return;
     s_pressed &= ~letGo;
     s_letGoUnheard |= letGo;
     for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_RIGHT; ++button)
-        if (letGo & SDL_BUTTON(button)) PostButton(button, false, window, at);
+        if (letGo & SDL_BUTTON(button)) PostButton(button, false, record.handle, ReadMouse(record));
 }
 
 // The press that SDL has kept to itself, as soon as anything shows it.
@@ -126,6 +131,14 @@ void PostButton(const SDL_MouseButtonEvent &event, WindowHandle window) {
         s_pressed = down ? s_pressed | mask : s_pressed & ~mask;
     }
     PostButton(event.button, down, window, at);
+}
+
+// The mouse has not moved itself, but what is under it.
+void TellMousePlace() {
+    const WindowRecord *record = FindWindowById(SDL_GetWindowID(SDL_GetMouseFocus()));
+    if (!record) return;
+    const Point at = ReadMouse(*record);
+    PostMessage(record->handle, message::MouseMove, HeldBits(), PackWords(at.x, at.y));
 }
 
 void PostWheel(const SDL_MouseWheelEvent &event, const WindowRecord &record) {
@@ -155,6 +168,8 @@ bool CorrectFirstPlace(WindowRecord &record) {
     SDL_SetWindowPosition(record.sdl, wanted.x, wanted.y);
     return true;
 }
+
+bool s_isBack = false; // the keyboard, from elsewhere
 
 WindowHandle s_dragged = 0; // the user is moving or sizing it
 
@@ -196,7 +211,8 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
         TellPosition(record);
         break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-        NoteButtonsLetGo(record.handle);
+        NoteButtonsLetGo(record);
+        s_isBack = true;
         PostMessage(record.handle, message::Activate, 1);
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
@@ -214,17 +230,20 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
     }
 }
 
-// Whether somebody has pressed, typed, turned or closed something. What was held before is still to be let go.
+// Whether somebody has pressed, typed, turned or closed something. What was held before is still to be let go, and what
+// is held still when the box has gone is down.
 bool IsNewInput(const SDL_Event &event) {
     switch (event.type) {
-    case SDL_KEYDOWN:
     case SDL_TEXTINPUT:
     case SDL_MOUSEMOTION: // tells of new buttons, too
-    case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEWHEEL:
         return true;
+    case SDL_KEYDOWN:
+        return !SDL_GetKeyboardState(nullptr)[event.key.keysym.scancode];
     case SDL_KEYUP:
-        return !GetNewestKeyboard().IsHeld(VirtualKeyOf(event.key.keysym));
+        return !s_pressedAs[event.key.keysym.scancode];
+    case SDL_MOUSEBUTTONDOWN:
+        return !(SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON(event.button.button));
     case SDL_MOUSEBUTTONUP:
         return !(s_buttons & SDL_BUTTON(event.button.button));
     case SDL_WINDOWEVENT:
@@ -305,6 +324,10 @@ void PumpEvents(bool isBehindBox) {
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
         if (event.type == kPlainText) event.type = SDL_TEXTINPUT;
         PostEvent(event, isBehindBox);
+    }
+    if (!IsDisplayLost()) {
+        if (std::exchange(s_isBack, false) || isBehindBox) GiveBackKeys();
+        if (TakeWindowMove() || isBehindBox) TellMousePlace();
     }
     SetNewestLocks(SDL_GetModState()); // they also change while another program has the keyboard
     NoteDragEnd();

@@ -26,7 +26,6 @@ bool IsOn() { return s_isWanted || Caret(); }
 
 void Switch() {
     if (!detail::StartVideo()) return;
-    SDL_EventState(SDL_SYSWMEVENT, IsOn() ? SDL_DISABLE : SDL_ENABLE);
     IsOn() ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
@@ -46,19 +45,17 @@ PlainText ReadPlainText(XKeyEvent key) {
 
 // SDL asks the input method about a key if text events are enabled when it has passed on X's own event, and tells of
 // what the key types only if they still are. So they are off for every key, and its text is read from X's event.
-int detail::KeepKeysFromInputMethod(void *, SDL_Event *event) {
-    if (IsOn()) return true;
-    if (event->type == SDL_SYSWMEVENT) {
+void detail::KeepKeysFromInputMethod(SDL_Event &event) {
+    if (IsOn()) return;
+    if (event.type == SDL_SYSWMEVENT) {
         TellPlainText();
         // What several keys have composed comes as one without a code, of which SDL tells nothing but the text.
-        const XEvent &native = event->syswm.msg->msg.x11.event;
+        const XEvent &native = event.syswm.msg->msg.x11.event;
         const bool isKey = (native.type == KeyPress || native.type == KeyRelease) && native.xkey.keycode;
         if (isKey && native.type == KeyPress) s_plainText = ReadPlainText(native.xkey);
         SDL_EventState(SDL_TEXTINPUT, isKey ? SDL_DISABLE : SDL_ENABLE);
-        return false;
     }
-    if (event->type == SDL_TEXTINPUT) event->type = kPlainText; // disabling text events also drops those that wait
-    return true;
+    if (event.type == SDL_TEXTINPUT) event.type = kPlainText; // disabling text events also drops those that wait
 }
 
 void detail::TellPlainText() {

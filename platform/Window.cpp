@@ -132,7 +132,8 @@ bool StartVideo() {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, driver, SDL_HINT_OVERRIDE);
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) continue;
-        SDL_SetEventFilter(detail::KeepKeysFromInputMethod, nullptr);
+        SDL_SetEventFilter(detail::FilterEvent, nullptr);
+        SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
         SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // at once: a press may wait behind the finger
         detail::CloseMessageBoxesWhenTold();
         return true;

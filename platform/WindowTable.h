@@ -93,10 +93,19 @@ void SetDialogsCaret(const std::optional<Rect> &caret);
 const std::string &FollowComposition(const SDL_TextEditingEvent &event);
 // What a key types while the input method is off; else SDL_TEXTINPUT. Both carry the same.
 inline constexpr uint32_t kPlainText = 0x8001; // one of SDL's user events
-// Sees SDL's events before they are queued.
-int KeepKeysFromInputMethod(void *, SDL_Event *event);
+// Sees each of SDL's events before it is queued.
+void KeepKeysFromInputMethod(SDL_Event &event);
 // Queues the text of the key that SDL has told of last.
 void TellPlainText();
+
+// Sees SDL's events, and X's own before them, and mends what SDL does not know.
+int FilterEvent(void *, SDL_Event *event);
+// Where the mouse is now, in the client area.
+Point ReadMouse(const WindowRecord &record);
+// Whether a window has moved since the last call.
+bool TakeWindowMove();
+// SDL lets go all keys when the keyboard goes elsewhere. Those that are held still when it is back are told anew.
+void GiveBackKeys();
 
 // Turns what SDL has gathered into messages. Does nothing before the video is started. What was pressed behind a
 // message box, while the program could not answer, is nobody's.

@@ -217,6 +217,44 @@ TEST_F(DesktopTest, HearsAButtonThatWasLetGoWhileTheWindowWasAway) {
     EXPECT_TRUE(Hears("xdotool click 1", {"down 1 0 20 20", "up 1 0 20 20"}));
 }
 
+// X tells a window nothing of a mouse that it moves under, and SDL remembers the last movement.
+TEST_F(DesktopTest, KnowsWhereTheMouseIsWhenTheWindowHasMoved) {
+    EXPECT_TRUE(Hears("xdotool mousemove 300 300", {"move 0 100 150"}));
+    EXPECT_TRUE(window_.SetPosition(220, 160));
+    EXPECT_TRUE(Hears({"window moved 220 160", "move 0 80 140"}));
+    EXPECT_TRUE(Hears("xdotool click 1 click 4", {"down 1 0 80 140", "up 1 0 80 140", "wheel 0 80 140 120"}));
+    // The click waits until the window has moved on, and belongs where it was.
+    ASSERT_EQ(std::system("xdotool click 1 search --name Game windowmove --sync 300 200"), 0);
+    EXPECT_TRUE(Hears({"down 1 0 80 140"}));
+}
+
+TEST_F(DesktopTest, AKeyIsLetGoAsWhatItWasPressedWhateverTheLayoutIsNow) {
+    EXPECT_TRUE(Hears("xdotool keydown y", {"key down 89 0 0"}));
+    EXPECT_TRUE(Hears("setxkbmap de && xdotool keyup z key y", {"key up 89 0", "key down 89 0 0", "key up 89 0"}));
+    EXPECT_FALSE(AppearsIn(told_, {"key up 90 0"}));
+    EXPECT_TRUE(Hears("setxkbmap us && xdotool key y", {"key down 89 0 0"}));
+}
+
+TEST_F(DesktopTest, KnowsWhatIsHeldStillWhenTheKeyboardIsBack) {
+    const std::string window = "xdotool search --name Game ";
+    EXPECT_TRUE(Hears("xdotool keydown w keydown a keydown shift", {"key down 65 0 0", "key down 16 1 0"}));
+    EXPECT_TRUE(Hears(window + "windowminimize", {"window minimized", "deactivated"}));
+    EXPECT_FALSE(platform::IsKeyDown('W'));
+    ASSERT_EQ(std::system("xdotool keyup a"), 0);
+    EXPECT_TRUE(Hears(window + "windowactivate", {"activated", "key down 87 1 0"}));
+    EXPECT_TRUE(platform::IsKeyDown('W') && platform::IsKeyDown(platform::key::LeftShift));
+    EXPECT_FALSE(platform::IsKeyDown('A'));
+
+    EXPECT_EQ(std::system("(for try in $(seq 300); do sleep 0.1; "
+                          "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; "
+                          "xdotool mousemove 320 310 key Return) &"),
+              0);
+    window_.ShowMessageBox({.text = "Again?", .caption = "Question"});
+    EXPECT_TRUE(Hears({"key up 87 0", "key down 87 1 0"}));
+    EXPECT_TRUE(platform::IsKeyDown(platform::key::LeftShift));
+    EXPECT_TRUE(Hears("xdotool keyup w keyup shift", {"key up 87 1", "key up 16 0"}));
+}
+
 TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_EQ(platform::GetClientRect(handle_), (platform::Rect{200, 150, 600, 450})) << "the frame lies around it";

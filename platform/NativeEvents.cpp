@@ -1,0 +1,123 @@
+#include "platform/WindowTable.h"
+
+#include <SDL.h>
+#include <SDL_syswm.h>
+
+#include <array>
+#include <bitset>
+#include <utility>
+
+// What X knows of the hands of its user and SDL does not pass on.
+
+namespace platform::detail {
+
+namespace {
+
+// The one that SDL has in hand: what it tells next is made of that.
+XEvent s_native{};
+bool s_hasMoved = false; // a window, perhaps under the mouse
+
+std::array<SDL_Scancode, 256> s_scancodes{}; // by X's key codes, of keys that have been pressed
+// SDL has let them go under the program's windows because the keyboard went elsewhere.
+std::bitset<SDL_NUM_SCANCODES> s_takenAway;
+// Told anew since, without SDL, which will not tell when they are let go.
+std::bitset<SDL_NUM_SCANCODES> s_givenBack;
+
+void FollowKey(const SDL_KeyboardEvent &event) {
+    const SDL_Scancode scancode = event.keysym.scancode;
+    const int type = std::exchange(s_native.type, 0);
+    SDL_Scancode &native = s_scancodes[s_native.xkey.keycode & 0xFF];
+    if (event.type == SDL_KEYDOWN && type == KeyPress) native = scancode;
+    const bool isLetGo = type == KeyRelease && native == scancode;
+    s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo && FindWindowById(event.windowID);
+    s_givenBack[scancode] = false;
+}
+
+void PushKey(uint32_t type, SDL_Scancode scancode, uint32_t window) {
+    SDL_Event event{.key = {.type = type,
+                            .windowID = window,
+                            .keysym = {.scancode = scancode,
+                                       .sym = SDL_GetKeyFromScancode(scancode),
+                                       .mod = uint16_t(SDL_GetModState())}}};
+    SDL_PushEvent(&event);
+}
+
+void FollowNative(const XEvent &native) {
+    s_native = native;
+    if (native.type == ConfigureNotify) s_hasMoved = true;
+    if (native.type != KeyRelease) return;
+    const SDL_Scancode scancode = s_scancodes[native.xkey.keycode & 0xFF];
+    if (s_givenBack[scancode]) PushKey(SDL_KEYUP, scancode, SDL_GetWindowID(SDL_GetKeyboardFocus()));
+}
+
+void TakeAwayGivenKeys(uint32_t window) {
+    for (size_t scancode = 0; scancode < s_givenBack.size(); ++scancode)
+        if (s_givenBack[scancode]) PushKey(SDL_KEYUP, SDL_Scancode(scancode), window);
+}
+
+// SDL has the place of the mouse's last movement, and the window may have moved since.
+void CorrectPlace(int &x, int &y) {
+    const int type = std::exchange(s_native.type, 0);
+    if ((type != ButtonPress && type != ButtonRelease) || SDL_GetRelativeMouseMode()) return;
+    x = s_native.xbutton.x;
+    y = s_native.xbutton.y;
+}
+
+} // namespace
+
+int FilterEvent(void *, SDL_Event *event) {
+    switch (event->type) {
+    case SDL_SYSWMEVENT:
+        FollowNative(event->syswm.msg->msg.x11.event);
+        break;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+        FollowKey(event->key);
+        break;
+    case SDL_WINDOWEVENT:
+        if (event->window.event == SDL_WINDOWEVENT_FOCUS_LOST) TakeAwayGivenKeys(event->window.windowID);
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        if (event->button.which != SDL_TOUCH_MOUSEID) CorrectPlace(event->button.x, event->button.y);
+        break;
+    case SDL_MOUSEWHEEL:
+        CorrectPlace(event->wheel.mouseX, event->wheel.mouseY);
+        break;
+    }
+    KeepKeysFromInputMethod(*event);
+    return event->type != SDL_SYSWMEVENT;
+}
+
+Point ReadMouse(const WindowRecord &record) {
+    Point at;
+    SDL_GetMouseState(&at.x, &at.y);
+    const NativeWindow native = GetNativeWindow(record);
+    if (!native.window || SDL_GetRelativeMouseMode()) return at;
+    Window ignored;
+    Point onScreen;
+    unsigned held;
+    XQueryPointer(native.display, native.window, &ignored, &ignored, &onScreen.x, &onScreen.y, &at.x, &at.y, &held);
+    return at;
+}
+
+bool TakeWindowMove() { return std::exchange(s_hasMoved, false); }
+
+void GiveBackKeys() {
+    const uint32_t focus = SDL_GetWindowID(SDL_GetKeyboardFocus());
+    const WindowRecord *record = FindWindowById(focus);
+    const NativeWindow native = record ? GetNativeWindow(*record) : NativeWindow{};
+    if (!native.window) return;
+    char held[32] = {}; // a bit for each of X's key codes
+    XQueryKeymap(native.display, held);
+    const auto takenAway = std::exchange(s_takenAway, {});
+    for (size_t code = 0; code < s_scancodes.size(); ++code) {
+        const SDL_Scancode scancode = s_scancodes[code];
+        const bool isHeld = held[code / 8] >> code % 8 & 1;
+        if (!isHeld || !takenAway[scancode] || SDL_GetKeyboardState(nullptr)[scancode]) continue;
+        PushKey(SDL_KEYDOWN, scancode, focus);
+        s_givenBack[scancode] = true;
+    }
+}
+
+} // namespace platform::detail
