@@ -34,12 +34,15 @@ bool IsInput(uint32_t id) {
            (id >= message::MouseMove && id <= message::MouseWheel);
 }
 
-// The waiting move that this one continues: no key and no button came after it.
-Message *FindMoveToMerge(const Message &move) {
+// The waiting message that this one overtakes: a move of the mouse after which no key and no button came, or the
+// window's last size, as the former one that it has for a moment between full screen and another.
+Message *FindOvertaken(const Message &posted) {
+    const bool isSize = posted.id == message::Size;
+    if (!isSize && posted.id != message::MouseMove) return nullptr;
     for (auto it = s_queue.rbegin(); it != s_queue.rend(); ++it) {
-        if (!IsInput(it->id)) continue;
-        bool same = it->id == message::MouseMove && it->window == move.window && it->wParam == move.wParam;
-        return same ? &*it : nullptr;
+        if (isSize ? it->id != message::Size : !IsInput(it->id)) continue;
+        const bool isSame = it->id == posted.id && it->window == posted.window && it->wParam == posted.wParam;
+        return isSame ? &*it : nullptr;
     }
     return nullptr;
 }
@@ -101,8 +104,8 @@ void PostMessage(WindowHandle window, uint32_t id, uintptr_t wParam, intptr_t lP
     Message posted{window, id, wParam, lParam};
     std::lock_guard lock(s_lock);
     s_newestKeyboard.Follow(posted);
-    if (Message *move = id == message::MouseMove ? FindMoveToMerge(posted) : nullptr)
-        move->lParam = lParam;
+    if (Message *overtaken = FindOvertaken(posted))
+        overtaken->lParam = lParam;
     else
         s_queue.push_back({posted, s_newestKeyboard});
     WakeWaiter();

@@ -93,8 +93,8 @@ struct Message {
 //         }
 //     }
 //
-// Messages come in the order of their posting, those of keyboard, mouse and desktop among them. Moves of the
-// mouse that wait in the queue are merged, so that a slow frame finds one of them and every click.
+// Messages come in the order of their posting, those of keyboard, mouse and desktop among them. Moves of the mouse and
+// sizes of a window that wait in the queue are merged, so that a slow frame finds one of them and every click.
 
 // Never waits.
 std::optional<Message> TakeMessage();

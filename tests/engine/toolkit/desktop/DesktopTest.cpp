@@ -269,6 +269,11 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(Hears({"window moved 0 0", "window sized 1024 768"}));
     EXPECT_TRUE(platform::SetFullScreen(handle_, false));
     EXPECT_TRUE(Hears({"window sized 500 350"}));
+    EXPECT_TRUE(platform::SetFullScreen(handle_, true));
+    EXPECT_TRUE(Hears({"window sized 1024 768"}));
+    EXPECT_TRUE(platform::SetFullScreen(handle_, false) && platform::ResizeWindow(handle_, {450, 320}));
+    EXPECT_TRUE(Hears({"window sized 450 320"}));
+    EXPECT_FALSE(AppearsIn(told_, {"window sized 500 350"})) << "which it had only in between";
     EXPECT_TRUE(Hears("xdotool key alt+F4", {"close"}));
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
