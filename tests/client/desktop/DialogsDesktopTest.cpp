@@ -116,9 +116,9 @@ protected:
         std::filesystem::permissions(name, std::filesystem::perms::owner_all);
     }
     // For the client, which then runs in the folder.
-    void WriteGame(const std::string &script) {
-        folder.Write("kivo.xml",
-                     R"(<kivo><client ShowLogWindow="true" WindowClientWidth="320" WindowClientHeight="200"/>
+    void WriteGame(const std::string &script, const std::string &showsLog = "true") {
+        folder.Write("kivo.xml", R"(<kivo><client ShowLogWindow=")" + showsLog +
+                                     R"(" WindowClientWidth="320" WindowClientHeight="200"/>
             <filesystems><a name="res"><b root="%APP_DIR%/assets"/></a><a name="script"><b/></a></filesystems>
             <python ThreadEnable="true"/></kivo>)");
         folder.Write("game.py", "");
@@ -417,7 +417,7 @@ def init(argument): pass
 def start():
     game3d.set_window_title("look round")
     page = open(")" KIVO_DOCS R"(/how-do-i.md").read()
-    exec [part[7:] for part in page.split("```") if "SDL_WarpMouseGlobal" in part][0] in globals()
+    exec [part[7:] for part in page.split("```") if "SDL_SetRelativeMouseMode" in part][0] in globals()
     wait()
 def wait():
     if not sdl.SDL_GetKeyboardFocus(): return game3d.delay_exec(50, wait)
@@ -429,14 +429,15 @@ def tell(message, key):
     turn()
     print "turned by", int(round(hero.turned / 0.003))
     sys.exit()
-)");
+)",
+              "false");
     std::filesystem::create_directory_symlink(KIVO_SCRIPT_LIBRARY, "lib");
+    // SDL takes two equal steps within a millisecond for one.
     EXPECT_TRUE(
         Ask("timeout 60 sh -c 'until xdotool search --onlyvisible --name look.round windowactivate; do sleep 0.1; "
-            "done; until [ -e ready ]; do sleep 0.1; done; middle=$(xdotool getmouselocation); "
-            "for push in $(seq 30); do xdotool mousemove_relative 100 0; "
-            "until [ \"$(xdotool getmouselocation)\" = \"$middle\" ]; do sleep 0.02; done; done; "
-            "xdotool key a' & exec timeout 60 " KIVO_PROGRAMS "/client 2>errors.txt"))
+            "done; until [ -e ready ]; do sleep 0.1; done; xdotool "
+            "$(yes mousemove_relative 10 0 sleep 0.004 mousemove_relative 20 0 sleep 0.004 | head -n 100) key a' & "
+            "exec timeout 60 " KIVO_PROGRAMS "/client 2>errors.txt"))
         << folder.Read("errors.txt");
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr("turned by 3000"));
 }
