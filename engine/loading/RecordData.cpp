@@ -102,4 +102,16 @@ AsyncReply ReplayPopAsyncReply(uint32_t dataType, uint32_t key) {
     return reply;
 }
 
+int32_t ReplyAsRecorded(AsyncReply own, uint32_t dataType, uint32_t key) {
+    if (game::GetActiveReplay()) return ReplayPopAsyncReply(dataType, key).code;
+    if (game::IEventRecorder *recorder = game::GetActiveRecorder())
+        recorder->Record(AsyncReplyRecordData::kKind, new AsyncReplyRecordData(own, dataType, key), &own);
+    return own.code;
+}
+
+int32_t AnswerAsRecorded(int32_t own) {
+    constexpr uint32_t answerRecord = 8;
+    return ReplyAsRecorded({.id = 0, .code = own}, answerRecord, 0);
+}
+
 } // namespace kivo::common

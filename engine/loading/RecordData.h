@@ -60,4 +60,10 @@ bool ReplayPopBool();
 uint32_t ReplayPopDword();
 AsyncReply ReplayPopAsyncReply(uint32_t dataType, uint32_t key);
 
+// What a task that may be ahead of the recorded run, or behind it, has to answer: in a replay the recorded code, else
+// its own, which a recording keeps.
+int32_t ReplyAsRecorded(AsyncReply own, uint32_t dataType, uint32_t key);
+// The same for all else that hangs on the clock or on other threads, such as how much of its work a frame does.
+int32_t AnswerAsRecorded(int32_t own);
+
 } // namespace kivo::common

@@ -2,6 +2,7 @@
 
 #include "engine/game/IGame.h"
 #include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/RecordData.h"
 #include "engine/script/Module.h"
 #include "engine/script/Services.h"
 
@@ -18,9 +19,21 @@ void CancelResource(SharedObject &self) {
     if (common::g_interfaces.asyncLoader) common::g_interfaces.asyncLoader->RemoveTasksFor(&self);
 }
 
+// The loader may be at work on it. What a replay says is loaded, is.
+LoadState GetResourceState(SharedObject &self) {
+    const auto state = LoadState(common::AnswerAsRecorded(int32_t(self.GetLoadState())));
+    if (state >= LoadState::Loaded) self.EnsureLoaded();
+    return state;
+}
+int32_t GetResourceProgress(SharedObject &self) {
+    const int32_t code = common::AnswerAsRecorded(self.GetLoadCode());
+    if (code <= 0) self.EnsureLoaded();
+    return code;
+}
+
 constexpr Methods<Resource> kResourceMethods = {Method<CancelResource>("cancel", "cancel()")};
-constexpr Attributes<Resource> kResourceAttributes = {ReadOnly<&SharedObject::GetLoadState>("state"),
-                                                      ReadOnly<&SharedObject::GetLoadCode>("progress")};
+constexpr Attributes<Resource> kResourceAttributes = {ReadOnly<GetResourceState>("state"),
+                                                      ReadOnly<GetResourceProgress>("progress")};
 
 const char *PrintTask(const AsyncTask &self) { return self.name.c_str(); }
 bool IsValid(const AsyncTask &self) { return self.IsAlive() && !self.Get()->cancelled; }

@@ -9,12 +9,13 @@ namespace kivo::terrain {
 class AsyncChunkLoading final : public common::AsyncRecordTask {
 public:
     // Its progress.
-    static constexpr int32_t kQueued = 0xFFFF, kRunning = 0xFFFE, kDone = 0, kFailed = -1;
+    static constexpr int32_t kQueued = 0xFFFF, kRunning = 0xFFFE, kDone = 0, kFailed = -1,
+                             kPassedOver = -2; // it was cancelled before it began
 
     AsyncChunkLoading(ChunkId chunk, const std::string &path, int dimension);
 
     ChunkId GetChunk() const { return chunk_; }
-    // When it is done. Null if it was cancelled before it began.
+    // When it is done.
     std::unique_ptr<ChunkData> TakeData() { return std::move(data_); }
 
     void Execute() override;

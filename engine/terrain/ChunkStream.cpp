@@ -1,5 +1,6 @@
 #include "engine/terrain/ChunkStream.h"
 
+#include "engine/loading/RecordData.h"
 #include "engine/world/scenefile/ISceneFiles.h"
 #include "engine/world/scenefile/RingOrder.h"
 
@@ -120,20 +121,20 @@ void ChunkStream::Request(ChunkId chunk, AsyncPriority priority) {
 
 bool ChunkStream::CompleteLoads() {
     const auto start = Clock::now();
-    if (start < restEnd_) return false;
+    if (loads_.empty() || common::AnswerAsRecorded(start < restEnd_)) return false;
     bool isAnyTaken = false;
-    while (!loads_.empty() && !(isAnyTaken && Clock::now() >= start + kLongestWork)) {
+    while (!loads_.empty() && !(isAnyTaken && common::AnswerAsRecorded(Clock::now() >= start + kLongestWork))) {
         const int32_t progress = loads_.front()->GetProgress();
         if (progress > AsyncChunkLoading::kDone) break;
         isAnyTaken = true;
         const ChunkId id = loads_.front()->GetChunk();
-        std::unique_ptr<ChunkData> data = loads_.front()->TakeData();
+        std::unique_ptr<ChunkData> data = progress == AsyncChunkLoading::kDone ? loads_.front()->TakeData() : nullptr;
         loads_.pop_front();
         states_[GetSlot(id)] = State::Absent;
         if (data) {
             Held<ChunkLod> chunk(new ChunkLod(id, file_.GetChunkSize(), std::move(data)));
             IsCovered(id, 1) ? Activate(std::move(chunk)) : Cache(std::move(chunk));
-        } else if (progress == AsyncChunkLoading::kDone && IsCovered(id, 0)) {
+        } else if (progress == AsyncChunkLoading::kPassedOver && IsCovered(id, 0)) {
             // The viewer has come back, but the loader had passed over it by then.
             Request(id, AsyncPriority::High);
         }

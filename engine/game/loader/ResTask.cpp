@@ -5,15 +5,11 @@
 #include "engine/common/memory/ObjectPool.h"
 #include "engine/game/IGame.h"
 #include "engine/game/loader/AsyncLoader.h"
-#include "engine/loading/IEventRecorder.h"
 #include "engine/loading/RecordData.h"
 #include "engine/loading/SharedObject.h"
 
-#include <utility>
-
 namespace kivo::game {
 
-using common::AsyncReplyRecordData;
 using common::g_interfaces;
 using common::LogPrint;
 
@@ -55,22 +51,12 @@ void ResTask::Execute() {
 }
 
 int32_t ResTask::GetProgress() {
-    int32_t code = loader_.GetLoadCode(*this);
+    const int32_t own = loader_.GetLoadCode(*this);
     RecordMode mode = g_interfaces.game ? g_interfaces.game->GetRecordMode() : RecordMode::None;
     // One that finds its resource itself answers from the start on: when it runs is the loader thread's affair.
-    if (mode == RecordMode::None || (!resource_ && !findsByName_)) return code;
-    const uint32_t key = common::HashString(name_.c_str());
-    if (mode == RecordMode::Recording) {
-        auto *reply = new AsyncReplyRecordData({recordId_, code}, kDataType, key);
-        g_interfaces.eventRecorder->Record(AsyncReplyRecordData::kKind, reply, this);
-    } else {
-        const int32_t here = std::exchange(code, common::ReplayPopAsyncReply(kDataType, key).code);
-        if (findsByName_) {
-            if (code <= 0 && here > 0) loader_.WaitTask(this);
-        } else if (code == 0 && here != 0) {
-            loader_.WaitResTask(resource_);
-        }
-    }
+    if (mode == RecordMode::None || (!resource_ && !findsByName_)) return own;
+    const int32_t code = common::ReplyAsRecorded({recordId_, own}, kDataType, common::HashString(name_.c_str()));
+    if (code <= 0 && own > 0) findsByName_ ? loader_.WaitTask(this) : loader_.WaitResTask(resource_);
     LogPrint(-10, "ResTask load [%s], id:%d, progress:%d\n", name_.c_str(), recordId_, code);
     return code;
 }

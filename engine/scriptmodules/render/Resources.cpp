@@ -1,4 +1,5 @@
 // Effects, their cache, and the settings of textures.
+#include "engine/loading/RecordData.h"
 #include "engine/scriptmodules/render/Shared.h"
 #include "engine/world/IWorld.h"
 #include "engine/world/IWorldController.h"
@@ -59,7 +60,7 @@ bool PreloadEffectCache(PyObject *dictionary) {
 
 std::pair<int, int> GetPreloadProgress() {
     const auto [done, total] = Renderer().GetPreloadEffectCacheProgress();
-    return {done, total};
+    return {common::AnswerAsRecorded(done), common::AnswerAsRecorded(total)};
 }
 
 Ref GetTextures() {

@@ -83,7 +83,7 @@ SceneBuilder::Result SceneBuilder::Build(double deadline) {
         while (node_ && next_ < count) {
             if (!(this->*make)(next_++))
                 node_.reset();
-            else if (std::isfinite(deadline) && GetRealMs() > deadline)
+            else if (std::isfinite(deadline) && IsPast(deadline))
                 return Result::Unfinished;
         }
     }

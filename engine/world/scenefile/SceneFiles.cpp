@@ -2,6 +2,7 @@
 
 #include "engine/common/Hash.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/loading/RecordData.h"
 #include "engine/render/effect/PendingShaders.h"
 #include "engine/terrain/ITerrain.h"
 #include "engine/terrain/ITerrainSystem.h"
@@ -308,7 +309,7 @@ void SceneFiles::UpdateLoading() {
 float SceneFiles::GetLoadingProgress() const {
     const float own = loader_ ? loader_->GetNodes().GetProgress() : 1;
     const float arrived = terrain_ ? (own + std::min(terrain_->GetProgress(), 1.f)) / 2 : own;
-    return render::PendingShaders::Exist() ? std::min(arrived, 0.99f) : arrived;
+    return common::AnswerAsRecorded(render::PendingShaders::Exist()) ? std::min(arrived, 0.99f) : arrived;
 }
 
 void SceneFiles::SetCacheSize(int32_t size) {

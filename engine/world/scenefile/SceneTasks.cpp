@@ -2,6 +2,7 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/framework/Clock.h"
+#include "engine/loading/RecordData.h"
 #include "engine/world/scene/SceneFollowers.h"
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/NodeCollision.h"
@@ -120,12 +121,13 @@ bool DetourBuildingTask::Replaces(const DetourBuildingTask &older) const {
 }
 
 void DetourBuildingTask::Execute() {
-    if (segment_ && !cancelled) segment_->Build();
+    isBuilt_ = segment_ && !IsNeedless();
+    if (isBuilt_) segment_->Build();
     progress_.store(segment_ ? 0 : -1, std::memory_order_release);
 }
 
 bool DetourBuildingTask::Finish(double) {
-    segment_->Merge();
+    if (common::AnswerAsRecorded(isBuilt_)) segment_->Merge();
     return true;
 }
 

@@ -83,6 +83,7 @@ private:
     DetourBuildingTask() = default;
 
     std::unique_ptr<IStreamedNavigation::ISegment> segment_;
+    bool isBuilt_ = false; // else it was cancelled before it began
 };
 
 } // namespace kivo::world

@@ -92,7 +92,7 @@ void StreamedNodes::Update() {
     const double deadline = GetRealMs() + kSlice;
     // Under a steady stream of new nodes, the old ones must still go.
     if (!isEntryDue_) DestroySome(deadline - kSlice / 2);
-    while (!tasks_.empty() && FinishFirstTask(deadline) && GetRealMs() <= deadline) {
+    while (!tasks_.empty() && FinishFirstTask(deadline) && !IsPast(deadline)) {
     }
 }
 
@@ -105,7 +105,7 @@ bool StreamedNodes::FinishFirstTask(double deadline) {
     else if (!isEntryDue_ && !first.Finish(deadline))
         return false;
     // A large node takes a slice's time to enter, so that it gets a frame of its own when this one is well on.
-    isEntryDue_ = !isEntryDue_ && progress == 0 && GetRealMs() > deadline - kSlice / 2;
+    isEntryDue_ = !isEntryDue_ && progress == 0 && IsPast(deadline - kSlice / 2);
     if (isEntryDue_) return false;
 
     const Held<SceneAsyncTask> task = std::move(tasks_.front());
@@ -186,7 +186,7 @@ void StreamedNodes::DestroySome(double deadline) {
             node.GetChild(uint32_t(node.GetChildCount() - 1))->Release();
         else
             evicted_.pop_back();
-        if (GetRealMs() > deadline) return;
+        if (IsPast(deadline)) return;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "engine/game/loader/AsyncLoader.h"
 
 #include "engine/common/CommonSettings.h"
+#include "engine/common/memory/Held.h"
 #include "engine/game/loader/AsyncRequestRecordData.h"
 #include "engine/game/record/EventRecorderNull.h"
 #include "engine/loading/AsyncRecordTask.h"
@@ -580,10 +581,8 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
         resource->Release();
         return progress;
     };
-    // Lets a task find the file; `asks` says how often it has been polled when it has run.
-    auto find = [&](const char *path, size_t asks) {
-        AsyncData *task = loader.CreateResTask(path);
-        task->priority = AsyncPriority::Mid;
+    // `asks` says how often the task has been polled when it has run.
+    auto poll = [&](AsyncData *task, size_t asks) {
         std::vector<int> progress;
         for (size_t i = 0; i < 3; ++i) {
             if (i == asks) {
@@ -592,6 +591,25 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
             }
             progress.push_back(task->GetProgress());
         }
+        return progress;
+    };
+    struct Work final : common::AsyncRecordTask {
+        void Execute() override { progress_ = 0, hasRun = true; }
+        bool IsFor(const void *) const override { return false; }
+        common::SharedString GetName() const override { return "work"; }
+        bool hasRun = false;
+    };
+    auto work = [&](size_t asks) {
+        const common::Held<Work> task(new Work);
+        std::vector<int> progress = poll(task.get(), asks);
+        EXPECT_TRUE(task->hasRun);
+        return progress;
+    };
+    // Lets a task find the file.
+    auto find = [&](const char *path, size_t asks) {
+        AsyncData *task = loader.CreateResTask(path);
+        task->priority = AsyncPriority::Mid;
+        const std::vector<int> progress = poll(task, asks);
         const bool isLoaded = task->GetResource() && task->GetResource()->GetLoadState() == LoadState::Loaded;
         EXPECT_EQ(isLoaded, progress.back() == 0) << path;
         task->Release();
@@ -607,12 +625,15 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
     for (const char *path : {"early.gim", "late.gim", "missing.gim"}) recorded.push_back(find(path, 1));
     EXPECT_THAT(std::span(recorded).last(3),
                 ElementsAre(ElementsAre(0xFFFF, 0, 0), ElementsAre(0xFFFF, 0, 0), ElementsAre(0xFFFF, -1, -1)));
+    for (int i = 0; i < 2; ++i) recorded.push_back(work(1));
+    EXPECT_THAT(std::span(recorded).last(2), testing::Each(ElementsAre(1, 0, 0)));
 
     recording.Replay();
     for (const char *path : paths) replayed.push_back(play(path));
     replayed.push_back(find("early.gim", 0));
     replayed.push_back(find("late.gim", 1));
     replayed.push_back(find("missing.gim", 1));
+    for (size_t asks : {0, 1}) replayed.push_back(work(asks));
     EXPECT_EQ(replayed, recorded);
     EXPECT_TRUE(play("a.gim").empty());
     EXPECT_TRUE(log.Has("data miss in AsyncRequestRecordData Replay."));
