@@ -16,13 +16,15 @@ IClient &Client() { return Service<IClient>::Get(); }
 
 enum class WindowType { FullScreen, Normal };
 
-bool SetWindowSize(int width, int height, int depth, WindowType type, Opt<int> multiSample, Opt<bool> verticalSync) {
+bool SetWindowSize(int width, int height, int depth, WindowType type, std::optional<int> multiSample,
+                   std::optional<bool> verticalSync) {
+    const game::RenderSettings &before = Service<IGame>::Get().GetRenderSettings();
     return Service<IGame>::Get().SetResolution({.clientWidth = width,
                                                 .clientHeight = height,
                                                 .colorDepth = depth,
                                                 .windowed = type != WindowType::FullScreen,
-                                                .multiSample = multiSample,
-                                                .verticalSync = verticalSync});
+                                                .multiSample = multiSample.value_or(before.multiSample),
+                                                .verticalSync = verticalSync.value_or(before.verticalSync)});
 }
 
 bool SetResolution(int width, int height) {
@@ -62,8 +64,9 @@ void SetCursorPos(int, int) {}
 Ref GetCursorPos() { return MakeTuple(0, 0); }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<SetWindowSize>("set_window_size", "set_window_size(width, height, depth, window_type, multisample = 0, "
-                                               "vsync = False) -> bool"),
+    Function<SetWindowSize>("set_window_size",
+                            "set_window_size(width, height, depth, window_type, multisample = as before, "
+                            "vsync = as before) -> bool"),
     Function<SetResolution>("set_resolution", "set_resolution(width, height) -> bool; hand-held devices"),
     Function<GetWindowSize>("get_window_size", "get_window_size() -> (width, height, depth, window_type, multisample)"),
     Function<&KivoWindow::SetMinMaxSize>("set_window_minmax_size",

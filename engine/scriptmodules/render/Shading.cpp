@@ -24,19 +24,18 @@ void EnableDeferredLighting(bool enable) {
 
 // The window first, so that the UI and the scripts find the new size when they hear of the device's reset. The picture
 // has the size that the window has got: a full screen keeps the desktop's.
-int SetRenderMode(int width, int height, int depth, bool isWindowed, Opt<int> samples) {
-    render::DeviceMode mode{width, height, depth, isWindowed, samples};
-    ID3DDevice &service = Service<ID3DDevice>::Get();
-    service.CheckDevice();
-    if (!service.CheckMode(mode)) return -1;
+int SetRenderMode(int width, int height, int depth, bool isWindowed, std::optional<int> samples) {
     game::IGame &game = Service<game::IGame>::Get();
     game::RenderSettings window = game.GetRenderSettings();
     window.clientWidth = width;
     window.clientHeight = height;
     window.windowed = isWindowed;
-    // As the mode has them, so that the device is not reset once more.
-    window.multiSample = mode.multiSample;
-    window.verticalSync = mode.verticalSync;
+    window.multiSample = samples.value_or(window.multiSample);
+    // With all that the window has, so that the device is not reset once more.
+    render::DeviceMode mode{width, height, depth, isWindowed, window.multiSample, window.verticalSync};
+    ID3DDevice &service = Service<ID3DDevice>::Get();
+    service.CheckDevice();
+    if (!service.CheckMode(mode)) return -1;
     if (!game.SetResolution(window)) return -1;
     mode.width = game.GetRenderSettings().clientWidth;
     mode.height = game.GetRenderSettings().clientHeight;
@@ -78,7 +77,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<WarnUnsupported<"enable_weather", bool>>("enable_weather", "enable_weather(enable); only warns"),
     Function<WarnUnsupported<"get_weather">>("get_weather", "get_weather() -> None; only warns"),
     Function<SetRenderMode>("set_render_mode",
-                            "set_render_mode(width, height, depth, windowed, multisample = 0) -> 0, or -1"),
+                            "set_render_mode(width, height, depth, windowed, multisample = as before) -> 0, or -1"),
     Function<GetAdapterInfo>("get_adapter_info", "get_adapter_info(adapter_idx = 0) -> (width, height, refresh rate, "
                                                  "depth, description, driver)"),
     Function<&IRenderer::SetBackgroundColor, uint32_t>("set_background_color", "set_background_color(color)"),
