@@ -9,7 +9,6 @@
 #include <EGL/eglext.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -58,8 +57,6 @@ int ColorBits(EGLConfig config) {
     return Attribute(config, EGL_RED_SIZE) + Attribute(config, EGL_GREEN_SIZE) + Attribute(config, EGL_BLUE_SIZE);
 }
 
-int Samples(EGLConfig config) { return std::max(Attribute(config, EGL_SAMPLES), 1); }
-
 // How far a format is from the wanted one. Too little of something weighs more than too much, and a missing stencil
 // buffer more than a coarse depth.
 int Distance(EGLConfig config, const GLFormat &wanted) {
@@ -67,8 +64,7 @@ int Distance(EGLConfig config, const GLFormat &wanted) {
     return miss(ColorBits(config), wanted.colorBits, 100) +
            miss(Attribute(config, EGL_DEPTH_SIZE), wanted.depthBits, 10) +
            miss(Attribute(config, EGL_STENCIL_SIZE), wanted.stencilBits, 100) +
-           // More samples than wanted cost time in every frame.
-           std::abs(Samples(config) - wanted.samples) * 1000 + miss(Attribute(config, EGL_ALPHA_SIZE), 0, 1);
+           miss(Attribute(config, EGL_ALPHA_SIZE), 0, 1);
 }
 
 // `visual`: of the window, which the format must fit; 0 off the screen.
@@ -80,7 +76,7 @@ EGLConfig ChooseConfig(const GLFormat &wanted, int visual) {
     std::vector<EGLConfig> configs(static_cast<size_t>(count));
     eglChooseConfig(Display(), needed, configs.data(), count, &count);
     std::erase_if(configs, [&](EGLConfig config) {
-        return Samples(config) > wanted.samples || (visual && Attribute(config, EGL_NATIVE_VISUAL_ID) != visual);
+        return Attribute(config, EGL_SAMPLES) > 1 || (visual && Attribute(config, EGL_NATIVE_VISUAL_ID) != visual);
     });
     auto best = std::min_element(configs.begin(), configs.end(),
                                  [&](EGLConfig a, EGLConfig b) { return Distance(a, wanted) < Distance(b, wanted); });
@@ -132,7 +128,6 @@ std::shared_ptr<GLContext> GLContext::Create(WindowHandle window, GLFormat &form
     format = {.colorBits = ColorBits(config),
               .depthBits = Attribute(config, EGL_DEPTH_SIZE),
               .stencilBits = Attribute(config, EGL_STENCIL_SIZE),
-              .samples = Samples(config),
               .debug = format.debug};
     return made;
 }

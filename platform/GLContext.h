@@ -7,12 +7,12 @@
 
 namespace platform {
 
-// What a window shall be drawn with, and then what it is drawn with: the nearest that the system has.
+// What a window shall be drawn with, and then what it is drawn with: the nearest that the system has. A pixel always
+// has one sample.
 struct GLFormat {
     int colorBits = 24;
     int depthBits = 24;
     int stencilBits = 8;
-    int samples = 1; // a pixel; 1 without multisampling
     bool debug = false;
 };
 

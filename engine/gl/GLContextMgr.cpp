@@ -93,6 +93,7 @@ bool GLContextMgr::SetUpMainContext(GLContextInfo &info) {
     glGetIntegerv(GL_MAX_TEXTURE_IMAGE_UNITS, &textureUnits);
     if (glEnableVertexAttribArray) glGetIntegerv(GL_MAX_VERTEX_ATTRIBS, &vertexAttribs);
     info.stateCache->Reset(textureUnits, vertexAttribs);
+    info.params.samples = SetSamples(info.params.samples);
     return true;
 }
 

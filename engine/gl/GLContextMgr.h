@@ -98,6 +98,11 @@ public:
     // For the thread that has the main context, before each frame. Costs nothing while the size stays.
     virtual void FitToWindow() = 0;
     virtual bool SetBufferSize(int width, int height) = 0;
+    // Both for the thread that has the main context, between two frames.
+    virtual void SetSwapInterval(uint8_t refreshes) = 0;
+    // Answers how many a pixel has then. Another framebuffer may stand for the window:
+    // GLStateCache::defaultFramebuffer.
+    virtual uint8_t SetSamples(uint8_t samples) = 0;
 
 protected:
     GLContextMgr() = default;

@@ -17,44 +17,6 @@ void WriteDebugMessage(GLenum source, GLenum type, GLuint id, GLenum severity, G
     GLLogInfo(0, "GLDebug: %d %d %d %d %d %s %p", source, type, id, severity, length, message, userParam);
 }
 
-// While it lives, pixels are read from a copy of the window's with the samples of each joined. From the window itself
-// some drivers give only the first.
-class JoinedSamples {
-public:
-    explicit JoinedSamples(platform::Size size) {
-        GLint drawn = 0, samples = 0;
-        glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawn);
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
-        glGetIntegerv(GL_SAMPLES, &samples);
-        if (samples > 1) Join(size);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, GLuint(drawn));
-    }
-    ~JoinedSamples() {
-        if (!framebuffer_) return;
-        glDeleteFramebuffers(1, &framebuffer_);
-        glDeleteRenderbuffers(1, &picture_);
-    }
-    JoinedSamples(const JoinedSamples &) = delete;
-
-private:
-    void Join(platform::Size size) {
-        glGenRenderbuffers(1, &picture_);
-        glBindRenderbuffer(GL_RENDERBUFFER, picture_);
-        glRenderbufferStorage(GL_RENDERBUFFER, GL_RGBA8, size.width, size.height);
-        glGenFramebuffers(1, &framebuffer_);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer_);
-        glFramebufferRenderbuffer(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, picture_);
-        const bool scissors = glIsEnabled(GL_SCISSOR_TEST);
-        glDisable(GL_SCISSOR_TEST);
-        glBlitFramebuffer(0, 0, size.width, size.height, 0, 0, size.width, size.height, GL_COLOR_BUFFER_BIT,
-                          GL_NEAREST);
-        if (scissors) glEnable(GL_SCISSOR_TEST);
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer_);
-    }
-
-    GLuint framebuffer_ = 0, picture_ = 0;
-};
-
 // Of the frame that is about to be shown; empty when the window has no size.
 std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChanged) {
     constexpr uint32_t alignShift = 2; // rows of whole 32-bit words
@@ -68,7 +30,7 @@ std::shared_ptr<image::Surface> ReadBackBuffer(platform::Size size, bool hasChan
     // OpenGL begins below. Some drivers turn the rows round at no cost.
     const auto *extensions = reinterpret_cast<const char *>(glGetString(GL_EXTENSIONS));
     const bool driverTurns = extensions && std::strstr(extensions, "GL_MESA_pack_invert");
-    const JoinedSamples window(size);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
     glPixelStorei(GL_PACK_ALIGNMENT, 1 << alignShift);
     if (driverTurns) glPixelStorei(GL_PACK_INVERT_MESA, 1);
     glReadPixels(0, 0, size.width, size.height, GL_BGRA, GL_UNSIGNED_BYTE, pixels->GetData());
@@ -101,7 +63,6 @@ uint32_t GLContextMgrWin32::DoCreateMainContext(GLContextParams &params, GLState
     platform::GLFormat format{.colorBits = params.colorBits,
                               .depthBits = params.depthBits,
                               .stencilBits = params.stencilBits,
-                              .samples = std::max<int>(params.samples, 1),
                               .debug = params.debug};
     auto context = platform::GLContext::Create(params.window, format);
     if (!context) {
@@ -112,11 +73,11 @@ uint32_t GLContextMgrWin32::DoCreateMainContext(GLContextParams &params, GLState
     params.colorBits = static_cast<uint8_t>(format.colorBits);
     params.depthBits = static_cast<uint8_t>(format.depthBits);
     params.stencilBits = static_cast<uint8_t>(format.stencilBits);
-    params.samples = static_cast<uint8_t>(format.samples);
     params.debug = format.debug;
 
     const uint32_t id = NextId();
-    entries_[id] = {context, format.debug, params.swapInterval};
+    entries_[id] = {context, format.debug};
+    swapInterval_ = params.swapInterval;
     main_ = std::move(context);
     window_ = params.window;
     return id;
@@ -131,7 +92,7 @@ uint32_t GLContextMgrWin32::DoCloneContext(uint32_t source, GLStateCache &cache)
         return 0;
     }
     const uint32_t id = NextId();
-    entries_[id] = {std::move(context), original->debug, 0};
+    entries_[id] = {std::move(context), original->debug};
     return id;
 }
 
@@ -144,7 +105,7 @@ bool GLContextMgrWin32::DoMakeCurrent(uint32_t id) {
     if (!id) return platform::GLContext::Release();
     const Entry *entry = FindEntry(id);
     if (!entry || !entry->context->MakeCurrent()) return false;
-    if (entry->context == main_) main_->SetSwapInterval(entry->swapInterval);
+    if (entry->context == main_) main_->SetSwapInterval(swapInterval_);
     if (entry->debug) DoEnableDebugOutput();
     return true;
 }
@@ -154,6 +115,7 @@ bool GLContextMgrWin32::DoDestroyContext(uint32_t id) {
     if (!entry) return false;
     if (entry->context == main_) {
         main_.reset();
+        samples_ = {};
         window_ = 0;
     }
     return entries_.erase(id) != 0;
@@ -161,6 +123,7 @@ bool GLContextMgrWin32::DoDestroyContext(uint32_t id) {
 
 // The table is not touched here: other threads may be making clones.
 bool GLContextMgrWin32::DoPresent() {
+    samples_.Resolve();
     const platform::Size size = main_->GetWindowSize();
     for (const auto &capture : TakeCaptures()) capture->OnCaptured(ReadBackBuffer(size, size != fittedSize_));
     return main_->SwapBuffers();
@@ -190,6 +153,18 @@ void GLContextMgrWin32::FitToWindow() {
     if (!main_) return;
     fittedSize_ = main_->GetWindowSize();
     main_->FitToWindow();
+    samples_.FitTo(fittedSize_);
+}
+
+void GLContextMgrWin32::SetSwapInterval(uint8_t refreshes) {
+    swapInterval_ = refreshes;
+    main_->SetSwapInterval(refreshes);
+}
+
+uint8_t GLContextMgrWin32::SetSamples(uint8_t samples) {
+    const uint8_t given = samples_.SetSamples(samples, main_->GetWindowSize());
+    GetCurrentStateCache()->defaultFramebuffer = samples_.GetFramebuffer();
+    return given;
 }
 
 bool GLContextMgrWin32::SetBufferSize(int, int) {

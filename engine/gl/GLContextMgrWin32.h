@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/gl/GLContextMgr.h"
+#include "engine/gl/MultisampleBuffer.h"
 #include "platform/Window.h"
 
 namespace platform {
@@ -16,6 +17,8 @@ public:
     void GetWindowSize(int &width, int &height) override;
     void FitToWindow() override;
     bool SetBufferSize(int width, int height) override;
+    void SetSwapInterval(uint8_t refreshes) override;
+    uint8_t SetSamples(uint8_t samples) override;
 
 protected:
     uint32_t DoCreateMainContext(GLContextParams &params, GLStateCache &cache) override;
@@ -31,12 +34,13 @@ private:
     struct Entry {
         std::shared_ptr<platform::GLContext> context;
         bool debug = false;
-        int swapInterval = 0; // of the main context
     };
     const Entry *FindEntry(uint32_t id) const;
 
     std::map<uint32_t, Entry> entries_;
     std::shared_ptr<platform::GLContext> main_;
+    MultisampleBuffer samples_;
+    int swapInterval_ = 0;
     platform::WindowHandle window_ = 0;
     platform::Size fittedSize_; // of the window when the frame began
 };

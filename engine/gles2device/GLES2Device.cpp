@@ -54,8 +54,7 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     gl::EnableStateTracking(true);
 
     adapters_ = QueryAdapters();
-    driver_ = {.windowFramebuffer = swapChain_->GetDefaultFramebuffer(),
-               .gathersBlendedDraws = gl::GathersBlendedDraws(adapters_.GetAdapter(0).description.c_str())};
+    driver_ = {.gathersBlendedDraws = gl::GathersBlendedDraws(adapters_.GetAdapter(0).description.c_str())};
     QueryCaps(caps_);
     SetInitialized(swapChain_);
     ResetStates();
@@ -93,6 +92,7 @@ DeviceState GLES2Device::DoResetDevice() {
 
 void GLES2Device::ResetStates() {
     if (!GLContextMgr::GetCurrentContextId()) return;
+    driver_.windowFramebuffer = swapChain_->GetDefaultFramebuffer();
     driver_.units = std::min(caps_.textureUnits, GLES2Player::kMostUnits);
     resolver_.Reset(driver_.units);
     pipeline_.reset();

@@ -9,8 +9,6 @@
 #include "engine/gles2device/GPUFrames.h"
 #include "engine/rm/ResourceManager.h"
 
-#include <algorithm>
-
 namespace kivo::device {
 
 using namespace gl;
@@ -31,7 +29,7 @@ uint32_t CreateMainContext(const SwapChainParam &param) {
                                  .swapInterval = param.vsync,
                                  .depthBits = param.depthBits,
                                  .stencilBits = param.stencilBits,
-                                 .samples = std::max<uint8_t>(param.samples, 1)};
+                                 .samples = param.samples};
     const uint32_t context = Contexts().CreateMainContext(wanted);
     return context ? context : CreateFirstESContext(wanted);
 }
@@ -75,7 +73,7 @@ bool GLES2SwapChain::Initialize(SwapChainParam &param) {
     Contexts().GetWindowSize(width, height);
     param.width = uint32_t(width);
     param.height = uint32_t(height);
-    param.samples = std::min(param.samples, Contexts().GetContextInfo(mainContext_)->params.samples);
+    param.samples = Contexts().GetContextInfo(mainContext_)->params.samples;
     if (const PixelFormat *format = FindDepthFormat(param.depthBits, param.stencilBits)) depthFormat_ = format;
     samples_ = param.samples;
     param_ = param;
@@ -88,6 +86,18 @@ bool GLES2SwapChain::Resize(uint32_t width, uint32_t height) {
     width_ = param_.width = width;
     height_ = param_.height = height;
     return true;
+}
+
+bool GLES2SwapChain::Reset(const SwapChainParam &param) {
+    EnqueueRenderCommand("Reset", [this, &param] {
+        if (!OnGLThread()) return;
+        Contexts().SetSwapInterval(param.vsync);
+        samples_ = Contexts().SetSamples(param.samples);
+    });
+    FlushRenderCommands();
+    param_.vsync = param.vsync;
+    param_.samples = samples_;
+    return Resize(param.width, param.height);
 }
 
 // --- Frames

@@ -25,7 +25,8 @@ public:
     void Present() override;
     bool Resize(uint32_t width, uint32_t height) override;
     bool EnableFullScreen(bool on) override { return on; }
-    bool Reset(const SwapChainParam &param) override { return Resize(param.width, param.height); }
+    // The window keeps its context, and with it all that was made.
+    bool Reset(const SwapChainParam &param) override;
 
     // The next Present ends this frame (ResourceManager::NextFrame).
     void SetCommitFrame(uint32_t frame) { commitFrame_ = frame; }

@@ -33,7 +33,7 @@ device::SwapChainParam BuildSwapChainParam(int32_t window, const DeviceMode &mod
             .depthBits = 24,
             .stencilBits = 8,
             .vsync = mode.verticalSync,
-            .samples = uint8_t(mode.multiSample)};
+            .samples = uint8_t(std::min(mode.multiSample, 255))};
 }
 
 } // namespace
@@ -93,7 +93,7 @@ void D3DDevice::FillDeviceInfo() {
     std::fill_n(info_.multiSamples.begin(), std::min(info_.caps.maxSamples, 16u), true);
 }
 
-// A device has its own idea of them, and one on OpenGL keeps those that its window was made with.
+// A device has its own idea of them.
 void D3DDevice::ReadSamples() {
     if (const auto &chain = device_->GetCurrentSwapChain()) mode_.multiSample = chain->GetSampleCount();
 }

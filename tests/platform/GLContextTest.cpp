@@ -40,7 +40,7 @@ protected:
     }
 
     WindowHandle window_ = 0;
-    GLFormat format_{.samples = 3, .debug = true};
+    GLFormat format_{.debug = true};
     std::shared_ptr<GLContext> context_;
 };
 
@@ -49,7 +49,6 @@ TEST_F(GLContextTest, GivesTheNearestFormatAndAVersionThatIsNewEnough) {
     EXPECT_EQ(format_.colorBits, 24);
     EXPECT_GE(format_.depthBits, 24);
     EXPECT_EQ(format_.stencilBits, 8);
-    EXPECT_LE(format_.samples, 3);
     ASSERT_TRUE(context_->MakeCurrent());
     auto getString = Get<const char *(*)(unsigned)>("glGetString");
     EXPECT_GE(std::string(getString(0x1F02)), "3.3");

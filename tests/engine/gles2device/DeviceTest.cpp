@@ -84,7 +84,6 @@ TEST_P(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
     device.Uninitialize();
     param.samples = 4;
     Start();
-    if (param.samples < 2) GTEST_SKIP() << "This driver smooths no windows.";
     const Resource texture = MakeTargetTexture();
     EXPECT_EQ(Show([&] {
                   DrawPicture(MakePicture());

@@ -8,6 +8,13 @@
 #include "platform/Thread.h"
 #include "tests/support/Eventually.h"
 
+// Stands in for the driver's, which tells nobody.
+static std::pair<uint32_t, int> g_swapInterval; // the thread and the refreshes of the last call
+extern "C" __attribute__((visibility("default"))) unsigned eglSwapInterval(void *, int refreshes) {
+    g_swapInterval = {platform::CurrentThreadId(), refreshes};
+    return 1;
+}
+
 namespace kivo::device {
 namespace {
 
@@ -164,6 +171,37 @@ TEST_F(SwapChainTest, PresentsOnTheRenderThread) {
     ExpectCorners(*capture);
     EXPECT_EQ(capture->thread, platform::CurrentThreadId()) << "the picture comes to whoever has asked";
     EXPECT_TRUE(log.Lines().empty());
+}
+
+TEST_F(SwapChainTest, VerticalSyncAndSamplesChangeWhileTheWindowIsOpen) {
+    auto change = [&](bool vsync, uint8_t samples) {
+        param.vsync = vsync;
+        param.samples = samples;
+        EXPECT_TRUE(chain->Reset(param));
+        EXPECT_EQ(g_swapInterval.second, vsync);
+        EXPECT_EQ(chain->GetSampleCount(), samples);
+        EXPECT_EQ(chain->GetDefaultFramebuffer() != 0, samples > 1);
+    };
+    change(true, 4);
+    change(false, 0);
+    auto capture = std::make_shared<Capture>();
+    chain->ReleaseContext();
+    ASSERT_TRUE(SetRenderThreadEnabled(true));
+    uint32_t renderThread = 0;
+    EnqueueRenderCommand("Test", [&] {
+        renderThread = platform::CurrentThreadId();
+        EXPECT_TRUE(chain->BindMainContext());
+    });
+    change(true, 4);
+    EXPECT_EQ(g_swapInterval.first, renderThread);
+    EnqueueRenderCommand("Test", DrawCorners);
+    chain->RequestCapture(capture);
+    chain->Present();
+    change(false, 0);
+    EnqueueRenderCommand("Test", [&] { chain->ReleaseContext(); });
+    StopRenderThread();
+    EXPECT_TRUE(chain->BindMainContext());
+    ExpectCorners(*capture);
 }
 
 TEST_F(SwapChainTest, KeepsItsWindowWithoutComplaint) {

@@ -57,10 +57,6 @@ def full_screen():
 
 def windowed():
     show("game3d.get_window_size()")
-    # Direct3D gives the samples, OpenGL keeps those that its window was made with; either is told.
-    game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL, 4)
-    show("game3d.get_window_size()[4] == (0 if game3d.get_render_device() else 4)")
-    game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_NORMAL)
 
 
 def by_render():
