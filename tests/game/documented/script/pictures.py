@@ -109,13 +109,20 @@ def screenshots(**names):
         assert shot.read(4) == "\x89PNG"
 
 
-def fog_of_war(scene, camera, vector, **names):
+def fog_of_war(scene, camera, vector, world, **names):
+    """Effects show below it."""
     stand_alone(scene=scene, camera=camera, vector=vector, **names)
     scene.background_color = 0xff808080
     camera.set_placement(vector(-21.5, 10, 11.5), vector(0, -1, 0), vector(0, 0, 1))
     yield
     seen = yield playing.look()
     assert seen.at(48, 32) > 0x404040 and seen.at(2, 2) == 0, (hex(seen.at(48, 32)), hex(seen.at(2, 2)))
+    write_still()
+    world.sfx("fx/still.sfx", scene=scene).position = vector(-21.5, 1, 11.5)
+    yield
+    yield
+    shot = yield playing.look()
+    assert shot.at(48, 32) != seen.at(48, 32)
 
 
 def hard_pixels(hard, render, world2d, vector2, **names):
@@ -175,11 +182,15 @@ def sheets(render, **names):
     assert (sheet.frame_count, sheet.time_length) == (2, 400), (sheet.frame_count, sheet.time_length)
 
 
+def write_still():
+    with open("res/fx/still.sfx", "w") as made:
+        made.write('<FxGroup><Sprite Texture="puff.png" Radius="1" FxLifeSpan="9"/></FxGroup>')
+
+
 def effects_in_a_pause(game3d, crate, world, scene, vector, **names):
     stand_alone(scene=scene, world=world, vector=vector, **names)
     crate.visible = False
-    with open("res/fx/still.sfx", "w") as made:
-        made.write('<FxGroup><Sprite Texture="puff.png" Radius="1" FxLifeSpan="9"/></FxGroup>')
+    write_still()
     game3d.set_global_speed_rate(0)
     yield
     plain = yield playing.look()

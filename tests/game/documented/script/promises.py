@@ -124,6 +124,24 @@ def walking(hero, goal, nav, **names):
     assert (hero.position - end).length < 0.1, (hero.position, end)
 
 
+def narrow_doors(world, scene, nav, vector, **names):
+    """The sample's people pass a door of 1.2 m, and end before one of 0.9."""
+    ground = world.model("yard/crate.gim", scene)
+    ground.position, ground.scale = vector(500, -1, 0), vector(20, 1, 20)
+    walls = [world.model("yard/crate.gim", scene) for _ in range(2)]
+    for model in [ground] + walls:
+        model.set_detour_attr(world.DETOUR_MODEL_GEOM, 0)
+    nav.add_mesh("doors")
+    nav.load_config("doors", "ways.xml")
+    for width, passes in (1.2, True), (0.9, False):
+        for side, wall in zip((-1, 1), walls):
+            wall.position, wall.scale = vector(500 + side * (20 + width / 2), 1, 0), vector(20, 1, 0.2)
+        nav.rebuild("doors")
+        end = nav.get_path("doors", vector(500, 0, -5), vector(500, 0, 5))[-1]
+        assert (end.z > 4) == passes, (width, end)
+    yield
+
+
 def ways(nav, crate, **names):
     way = nav.get_path("people", crate.position - vector(0.3, 0, 0), crate.position + vector(0.3, 0, 0))
     assert way  # there is none off the mesh
@@ -145,6 +163,17 @@ def banner(scene, camera, vector, banner, **names):
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
 
 
+def banner_creaks_and_glides(world, scene, vector, banner, **names):
+    creaks = []
+    banner.register_anim_key_event("sway", "creak", lambda *told: creaks.append(told))
+    banner.play_animation("sway")
+    copy_banner("glide", lambda text: text.replace("banner.gis", "glide.gis"))
+    glider = world.model("glide.gim", scene)
+    assert glider.play_animation("glide")
+    yield playing.until(lambda: glider.position.z > 1.5 and creaks)
+    assert creaks[0] == (banner, "sway", "creak"), creaks
+
+
 def resting(world, scene, **names):
     """Its animations bring a skeleton in which the tip is elsewhere, and move only the root."""
     with open("res/rest.gis", "wb") as made:
@@ -153,11 +182,7 @@ def resting(world, scene, **names):
             made.write(pack("<10f", 0, height, 0, 0, 0, 0, 1, 1, 1, 1))
         made.write(pack("<2H32s32sH32s", 0, 0, "sway", "", 1, "Root") + pack("<i2BHI2B", -1, 1, 0, 2, 0, 0, 0))
         made.write(pack("<H2f4B", 2, 0, 1000, 0, 0, 0, 0) + pack("<10f", 0, 0, 0, 0, 0, 0, 1, 1, 1, 1) + b"\0")
-    with open("res/banner.gim") as banner, open("res/rest.gim", "w") as made:
-        made.write(banner.read().replace("banner.gis", "rest.gis"))
-    for suffix in "mesh", "mtg":
-        with open("res/banner." + suffix, "rb") as banner, open("res/rest." + suffix, "wb") as made:
-            made.write(banner.read())
+    copy_banner("rest", lambda text: text.replace("banner.gis", "rest.gis"))
     model = world.model("rest.gim", scene)
     heights = []
     for act in lambda: None, lambda: model.play_animation("sway", 0), model.reset_bones:
@@ -171,11 +196,15 @@ def solid(scene, collision, banner, **names):
     collision.col_object(collision.MESH, banner)
 
 
-def paint_banner(name, width, height, paint, states=""):
-    """Another banner, with a picture by (blue, green, red, alpha) of each place."""
+def copy_banner(name, change):
     for suffix in "gim", "mesh", "mtg":
         with open("res/banner." + suffix, "rb") as banner, open("res/%s.%s" % (name, suffix), "wb") as out:
-            out.write(banner.read().replace("banner.tga", name + ".tga").replace("<ParamTable>", states + "<ParamTable>"))
+            out.write(change(banner.read()))
+
+
+def paint_banner(name, width, height, paint, states=""):
+    """Another banner, with a picture by (blue, green, red, alpha) of each place."""
+    copy_banner(name, lambda text: text.replace("banner.tga", name + ".tga").replace("<ParamTable>", states + "<ParamTable>"))
     with open("res/%s.tga" % name, "wb") as out:
         out.write(pack("<3B5x4H2B", 0, 0, 2, 0, 0, width, height, 32, 40))
         out.write(b"".join(pack("4B", *paint(x, y)) for y in range(height) for x in range(width)))
@@ -532,7 +561,7 @@ OF_PAGES = {
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
-    "navigation": (walking,),
+    "navigation": (walking, narrow_doors),
     "physics2d": (planks,),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene,),
@@ -543,5 +572,5 @@ OF_PAGES = {
     "video": (film,),
     "widgets": (clicks, grey, cards, whole_words),
     "world2d": (moving_things, last_keys, ropes, hills),
-    "your-models": (banner, resting, solid, calm_in_the_distance, dense_in_the_distance),
+    "your-models": (banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
 }
