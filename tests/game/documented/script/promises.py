@@ -4,6 +4,7 @@ import glob
 import math
 import os
 import random
+import shutil
 import threading
 import urllib2
 import zipimport
@@ -11,7 +12,7 @@ from struct import pack
 
 import C_file
 import package
-from math3d import matrix, vector, vector2
+from math3d import euler_to_rotation, matrix, rotation_to_matrix, vector, vector2
 
 import playing
 from desktop import post, words
@@ -26,6 +27,36 @@ def axes(camera, **names):
     assert (a * a - a / a * 2 + -a).y == 0 and abs(a) == a.length
     moved_and_turned = matrix.make_translation(1, 0, 0) * matrix.make_rotation_y(3.14159265 / 2)
     assert abs(moved_and_turned.translation.x) < 0.01
+
+
+def turns(camera, hero, crate, world, **names):
+    def is_same(a, b):
+        return (a - b).length < 1e-4
+
+    hero.rotation_matrix, hero.scale = matrix.make_rotation_y(0.5), vector(2, 2, 2)
+    back, turn = hero.rotation_matrix, matrix()
+    back.transpose()
+    assert is_same(vector(0, 0, 1) * matrix.make_rotation_y(0.5) * back, vector(0, 0, 1))
+    turn.rotation = hero.world_transformation
+    assert is_same(turn.forward, matrix.make_rotation_y(0.5).forward)
+    back = hero.world_transformation
+    back.inverse()
+    assert is_same(vector(1, 2, 3) * hero.world_transformation * back, vector(1, 2, 3))
+    assert vector(0.00009, 0, 0).is_zero and not vector(0.00011, 0, 0).is_zero
+    level = matrix.make_rotation_x(0.4) * matrix.make_rotation_y(1.1)
+    assert abs(level.right.y) < 1e-6
+    y, z, x = matrix.make_rotation_y(0.5), matrix.make_rotation_z(0.7), matrix.make_rotation_x(0.3)
+    assert is_same((y * z * x).forward, rotation_to_matrix(euler_to_rotation(vector(0.3, 0.5, 0.7))).forward)
+    camera.set_placement(vector(0, 9, 0), vector(0, -1, 0), vector(0, 0, 1))
+    assert is_same(camera.rotation_matrix.up, vector(0, 0, 1))
+    sword = world.model("yard/crate.gim", None)
+    sword.set_parent(crate)
+    sword.position, sword.rotation_matrix, crate.scale = vector(1, 0, 0), y, vector(-1, 1, 1)
+    assert is_same(sword.world_position - crate.world_position, vector(-1, 0, 0))
+    assert is_same(sword.world_rotation_matrix.forward, y.forward)
+    sword.destroy()
+    crate.scale = hero.scale = vector(1, 1, 1)
+    yield
 
 
 def touch(game3d, fingers, **names):
@@ -101,6 +132,19 @@ def aiming(render, hero, arm, aim, **names):
     render.render = draw
     yield playing.look()
     assert abs(heights[-2]) < 0.01 and abs(heights[-1] - math.sin(0.5)) < 0.01, heights
+
+
+def waving(hero, animator, body, **names):
+    """His legs walk on."""
+    animator.SetAnimationTree(body)  # aiming has played a clip
+    poses = {"left leg": set(), "right arm": set()}
+    for _ in range(60):
+        yield
+        for bone, turns in poses.items():
+            axes = rotation_to_matrix(hero.get_bone_prs(hero.get_bone_by_name(bone))[1])
+            turns.add((round(axes.forward.y, 2), round(axes.right.y, 2)))
+    assert len(poses["left leg"]) > 9, "he walks"
+    assert max(abs(aside) for ahead, aside in poses["right arm"]) > 0.3, "and lifts his arm"
 
 
 def car(scene, collision, car, put_back, **names):
@@ -238,11 +282,18 @@ def example(pattern, part=""):
     return text
 
 
-def leaves(render, **names):
+def leaves(render, world, scene, **names):
     material = render.material("tree/leaves.mtl")
     assert material.get_technique_name() == r"common\shader\model.fx::TShader"
     assert material.get_texture("Tex0") == r"tree\leaves.png"
     assert (material.transparent_mode, material.alpha_ref) == (3, 128)
+    for suffix in "gim", "mesh":
+        shutil.copy("res/yard/crate." + suffix, "res/hedge." + suffix)
+    with open("res/hedge.mtg", "w") as made:
+        made.write(r'<Kivo><MaterialGroup Version="0,0,1,3" MaterialCount="1">'
+                   r'<Material_0 Type="128" FileName="tree\leaves.mtl"/></MaterialGroup></Kivo>')
+    hedge = world.model("hedge.gim", scene)
+    assert hedge.get_sub_material(0).get_texture("Tex0") == r"tree\leaves.png"
 
 
 def profile(game3d, end_profile, **names):
@@ -554,10 +605,10 @@ def film(media, scene, show, **names):
 
 
 OF_PAGES = {
-    "characters": (aiming,),
+    "characters": (aiming, waving),
     "collision": (car,),
     "crash-reports": (crashes,),
-    "how-do-i": (axes, touch, pause, profile, gun, mirror, second_scene, ways),
+    "how-do-i": (axes, turns, touch, pause, profile, gun, mirror, second_scene, ways),
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
