@@ -214,6 +214,57 @@ def effects_in_a_pause(game3d, crate, world, scene, vector, **names):
         one.destroy()
 
 
+def merged_effects(scene, camera, vector, world, render, **names):
+    """Before a pane that is nearer, unless they say otherwise."""
+    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
+    with open("res/common/shader/pane.kfx", "w") as made:
+        made.write(example("marks_*.kfx").replace("MUL_TEXTURE", "MUL_DIFFUSE"))
+    pane = world.primitives(scene)
+    pane.create_poly4([((-2, 2, 0), (2, 2, 0), (2, -2, 0), (-2, -2, 0), 0xe000ff00)])
+    pane.position = vector(100, 0, -2)
+    pane.set_technique(render.technique(1, "common/shader/pane.fx", "TShader"))
+    camera.set_placement(vector(100, 0, -6), vector(0, 0, 1), vector(0, 1, 0))
+    reds = []
+    for name, more in ("merged", ""), ("placed", 'CanMergeRender="false"'):
+        with open("res/fx/%s.sfx" % name, "w") as made:
+            made.write('<FxGroup><Sprite Texture="puff.png" BlendMode="0" Radius="1" FxLifeSpan="9" %s/></FxGroup>' % more)
+        puff = world.sfx("fx/%s.sfx" % name, scene=scene)
+        puff.position = vector(100, 0, 2)
+        yield
+        yield
+        seen = yield playing.look()
+        reds.append(seen.at(48, 32) >> 16)
+        puff.destroy()
+    pane.destroy()
+    assert reds[0] > 150 and reds[1] < 60, reds
+
+
+def fast_emitters(game3d, scene, camera, vector, world, **names):
+    """A unit a frame: in heaps, or all along the way."""
+    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
+    camera.set_placement(vector(100, 14, 0), vector(0, -1, 0), vector(0, 0, 1))
+    with open("res/fx/jet.sfx", "w") as made:
+        made.write('<FxGroup><ParticleSystem Texture="puff.png" BlendMode="0" FxLifeSpan="9" ParticlesPerSecond="600" '
+                   'EmissionType="1" MinSpriteVelocity="0" MaxSpriteVelocity="0" MinRadius="0.1" MaxRadius="0.1" '
+                   'MinSpriteLifespan="9" MaxSpriteLifespan="9"><SpriteScaleFrame><Frame Time="0" Value="1"/>'
+                   '</SpriteScaleFrame></ParticleSystem></FxGroup>')
+    game3d.set_scene_delta_time(1000 / 30.0)
+    plain, columns = (yield playing.look()), []
+    for speed in 0, -30:
+        jet = world.sfx("fx/jet.sfx", scene=scene)
+        jet.position = vector(93, 0, 0)
+        yield
+        for _ in range(14):
+            jet.emitter_speed = vector(speed, 0, 0)
+            jet.position += vector(1, 0, 0)
+            yield
+        seen = yield playing.look()
+        columns.append(len(set(index % 96 for index, pixel in enumerate(seen.pixels) if pixel != plain.pixels[index])))
+        jet.destroy()
+    game3d.set_scene_delta_time(0)
+    assert columns[1] > 2 * columns[0] > 0, columns
+
+
 def tracks_of_wheels(scene, world, camera, vector, **names):
     """Seen from above: wide are those that face the camera, and those along x."""
     camera.set_placement(vector(90, 8, 0), vector(0, -1, 0), vector(0, 0, 1))
@@ -257,7 +308,7 @@ def hopping_pictures(scene, camera, vector, world, **names):
 OF_PAGES = {
     "README": (painting,),
     "effect-kinds": (tracks_of_wheels,),
-    "effects": (sheets, effects_in_a_pause),
+    "effects": (sheets, effects_in_a_pause, merged_effects, fast_emitters),
     "how-do-i": (flat_view, sharp_letters),
     "marks": (fog_of_war,),
     "shaders": (glass, ember, states),
