@@ -26,7 +26,8 @@ others = "".join(examples("sandbox-and-replay_*.xml") + examples("voice_*.xml"))
 write("kivo.xml", re.sub("(?s)<filesystems>.*</filesystems>", lambda _: systems + others, open("kivo.xml").read()))
 write("data.kpk", packing.archive("ui\\main.xml", "<from_kpk/>"))
 town = zipfile.ZipFile("res/maps/town.zip", "w")
-town.writestr("a.txt", "from zip")
+for name, text in ("a.txt", "from zip"), ("empty.txt", ""), ("twice.txt", "first"), ("twice.txt", "second"):
+    town.writestr(name, text)
 town.close()
 
 # The vertex stage of the page, and a pixel stage with the same varyings

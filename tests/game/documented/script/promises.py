@@ -309,6 +309,8 @@ def archives(game3d, **names):
     game3d.load_package("data.kpk")
     assert C_file.get_res_file("ui/main.xml", "") == "<from_kpk/>"
     assert C_file.get_res_file("maps/town/a.txt", "") == "from zip"
+    assert not C_file.find_res_file("maps/town/empty.txt", "")
+    assert C_file.get_res_file("maps/town/twice.txt", "") == "first"
     assert package.kpkpackage("data").get_file("ui/main.xml") == "<from_kpk/>"
     assert zipimport.zipimporter("res/maps/town.zip").get_data("a.txt") == "from zip"
 
@@ -378,6 +380,13 @@ def whole_scene(world, vector, **names):
     assert scene.pick_ray(start, way)[0] == shop
     scene.set_trigger_position(vector(0, 1, 0))
     yield playing.until(lambda: not scene.pick_ray(start, way)[0])
+
+
+def ranges(world, **names):
+    scene = world.scene()
+    scene.terrain_range, scene.view_range = 70, 30
+    assert scene.terrain_range == 30
+    yield
 
 
 def torch(world, vector, **names):
@@ -615,7 +624,7 @@ OF_PAGES = {
     "navigation": (walking, narrow_doors),
     "physics2d": (planks,),
     "post-processing": (pipeline,),
-    "scene-files": (whole_scene,),
+    "scene-files": (whole_scene, ranges),
     "settings": (archives,),
     "shaders": (shader,),
     "tracks": (cutscene,),
