@@ -254,9 +254,9 @@ def fast_emitters(game3d, scene, camera, vector, world, **names):
         jet = world.sfx("fx/jet.sfx", scene=scene)
         jet.position = vector(93, 0, 0)
         yield
-        for _ in range(14):
+        while jet.cur_time < 0.45:
             jet.emitter_speed = vector(speed, 0, 0)
-            jet.position += vector(1, 0, 0)
+            jet.position = vector(93 + 30 * jet.cur_time, 0, 0)  # not every step of the game is one of the scene
             yield
         seen = yield playing.look()
         columns.append(len(set(index % 96 for index, pixel in enumerate(seen.pixels) if pixel != plain.pixels[index])))
