@@ -1,5 +1,6 @@
 // world.primitives
 
+#include "engine/device/KivoDevice.h"
 #include "engine/device/VertexColor.h"
 #include "engine/math3d/ColorChannels.h"
 #include "engine/script/As.h"
@@ -117,14 +118,21 @@ bool MakeRoom(IPrimObject &object, PrimitiveKind kind, uint32_t format, int32_t 
     return object.Init(-1, vertexCount, false);
 }
 
+// Of a shape in pixels: where their middles lie at whole numbers, it stands half a pixel further up and to the left.
+Vector3 GetPixelShift() {
+    const float shift = device::KivoDevice::Current()->GetCaps().halfPixelOffset ? 0.5f : 0;
+    return {-shift, -shift, 0};
+}
+
 template <bool isTransformed, bool isTextured>
 void Write(std::span<const Vertex> vertices, std::byte *out) {
     const bool swapsColors = device::DoVertexColorsBeginWithRed();
+    const Vector3 shift = isTransformed ? GetPixelShift() : Vector3{};
     const auto put = [&](const auto &value) {
         std::memcpy(std::exchange(out, out + sizeof value), &value, sizeof value);
     };
     for (const Vertex &vertex : vertices) {
-        put(vertex.position);
+        put(vertex.position + shift);
         if (isTransformed) put(1.f);
         put(swapsColors ? math3d::SwapRedAndBlue(vertex.color) : vertex.color);
         if (isTextured) put(vertex.u), put(vertex.v);
@@ -172,10 +180,12 @@ void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
     }
     if (!self->GetVertexData(int32_t(index)))
         return WarnAuthor("there is no vertex %u: the shape has %d", index, self->GetIndexCount());
+    const bool isTransformed = self->GetVertexFormat() & render::MaskPositionT;
+    const Vector3 place = Vector3{x, y, z} + (isTransformed ? GetPixelShift() : Vector3{});
     if (arguments.Count() < 6)
-        self->SetVertex(int32_t(index), {x, y, z}, color);
+        self->SetVertex(int32_t(index), place, color);
     else
-        self->SetTexturedVertex(int32_t(index), {x, y, z}, u, v, color);
+        self->SetTexturedVertex(int32_t(index), place, u, v, color);
     self->CommitVerticesLater();
 }
 

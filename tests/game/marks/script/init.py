@@ -24,7 +24,7 @@ def start():
 
 
 def story():
-    for chapter in forms, vertices, refusals, decals, labels, mistreating:
+    for chapter in forms, pixels, vertices, refusals, decals, labels, mistreating:
         yield chapter()
 
 
@@ -44,6 +44,27 @@ def forms():
             seen = yield playing.look()
             assert abs(seen.count(0xff0000) - dict(line=32, line_strip=48, point=3).get(name, 256)) <= 2, name
     print "All forms draw."
+    shape.destroy()
+
+
+def pixels():
+    """A picture in its own size is as sharp as its file, on each device."""
+    chess = render.texture.create_empty(23, 23, render.PIXEL_FMT_A8R8G8B8)
+    data = chess.get_data()
+    for index in range(23 * 23):
+        data[index] = (RED, BLUE)[index % 2]
+    chess.flush_data(data)
+    shape = world.primitives(scene)
+    shape.set_color(WHITE)
+    shape.transformed = True
+    shape.create_poly4([((40, 20, 0, 0, 0), (63, 20, 0, 1, 0), (63, 43, 0, 1, 1), (40, 43, 0, 0, 1))])
+    shape.set_texture(0, chess)
+    for again in False, True:
+        if again:
+            shape.set_vert(0, 40, 20, 0, WHITE, 0, 0)
+        seen = yield playing.look()
+        wrong = [(x, y) for y in range(23) for x in range(23) if seen.at(40 + x, 20 + y) != (RED, BLUE)[(x + y) % 2] & 0xffffff]
+        assert not wrong and seen.box() == (40, 20, 63, 43), (len(wrong), seen.box())
     shape.destroy()
 
 
