@@ -17,7 +17,7 @@ using Space = CameraShakeSfxData::Space;
 namespace {
 
 // Of whole and part turns.
-float Sine(float turns) { return std::sin(math3d::kTurn * (turns - std::trunc(turns))); }
+float Sine(double turns) { return std::sin(math3d::kTurn * float(turns - std::trunc(turns))); }
 
 } // namespace
 
@@ -98,9 +98,9 @@ Vector3 CameraShakeSfx::ComputeOffset() {
         return track_->GetTransform().position;
     }
     const float amplitude = record.distFrame.Sample(LifeFraction()) * percent_ * ComputeAttenuation();
-    const float turns = curTime_ / record.moveDuration * record.frequency;
-    if (record.shakeType == Type::Sine) return record.moveDirection * (amplitude * Sine(turns + 0.25f));
-    return Vector3{Sine(turns), Sine(1.1f * turns), Sine(0.9f * turns)} * amplitude;
+    const double turns = curTime_ / record.moveDuration * record.frequency;
+    if (record.shakeType == Type::Sine) return record.moveDirection * (amplitude * Sine(turns + 0.25));
+    return Vector3{Sine(turns), Sine(1.1 * turns), Sine(0.9 * turns)} * amplitude;
 }
 
 float CameraShakeSfx::ComputeAttenuation() const {

@@ -18,12 +18,12 @@ public:
         fadeOutLength_ = isEndless ? fadeOutLength : std::min(fadeOutLength, lifeSpan);
         lifeSpan_ = lifeSpan;
     }
-    void SetStartTime(float time) { startTime_ = time; }
-    void SetShutdownTime(float time) { shutdownTime_ = time; }
-    bool IsFadeOutOver(float time) const { return time - shutdownTime_ > fadeOutLength_; }
+    void SetStartTime(double time) { startTime_ = time; }
+    void SetShutdownTime(double time) { shutdownTime_ = time; }
+    bool IsFadeOutOver(double time) const { return time - shutdownTime_ > fadeOutLength_; }
 
     // Nothing between the fades.
-    std::optional<math3d::Color32> GetColor(float time, SfxState state, bool isEndless) const {
+    std::optional<math3d::Color32> GetColor(double time, SfxState state, bool isEndless) const {
         if (fadeInLength_ > time - startTime_ && fadeInLength_ > 0) {
             if (fadeIn_->GetKeyCount() == 0) return std::nullopt;
             return fadeIn_->SampleNormalized((time - startTime_) / fadeInLength_);
@@ -37,7 +37,7 @@ public:
 private:
     const ColorKeyCurve *fadeIn_, *fadeOut_;
     float fadeInLength_ = 0, fadeOutLength_ = 0, lifeSpan_ = 0;
-    float startTime_ = 0, shutdownTime_ = 0;
+    double startTime_ = 0, shutdownTime_ = 0;
 };
 
 } // namespace kivo::world

@@ -24,7 +24,7 @@ public:
     // After the effect's time has advanced.
     void Step(const SfxBase &effect) {
         if (start_)
-            clock_ = std::max(effect.GetCurTime() - *start_, math3d::kTolerance);
+            clock_ = std::max(float(effect.GetCurTime() - *start_), math3d::kTolerance);
         else if (!effect.IsEndless())
             clock_ = length_ - (effect.GetLifeSpan() - effect.GetCurTime());
     }
@@ -36,7 +36,7 @@ public:
 private:
     float length_ = 0;
     float clock_ = 0; // since it began
-    std::optional<float> start_;
+    std::optional<double> start_;
 };
 
 } // namespace kivo::world

@@ -38,7 +38,7 @@ public:
     // Also takes its state and its track there.
     virtual void SetCurTime(float time) = 0;
     virtual void SetCurTimeDirectly(float time) = 0;
-    virtual float GetCurTime() const = 0;
+    virtual double GetCurTime() const = 0;
     // Since it last began to die out, by the real clock; 0 if it never has.
     virtual float GetStopElapsed() const = 0;
 

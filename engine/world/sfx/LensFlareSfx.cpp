@@ -9,7 +9,8 @@ void LensFlareSfx::AdvanceTime() {
     SfxBase::AdvanceTime();
     if (state_ != SfxState::Active || !GetScene()) return;
     const auto &record = GetRecord<LensFlareSfxData>();
-    const float time = LifeFraction(), strength = record.strengthFrame.Sample(time);
+    const double time = LifeFraction();
+    const float strength = record.strengthFrame.Sample(time);
     const math3d::Color32 color = record.colorFrame.Sample(time);
     const auto channel = [&](uint8_t value) { return value / 255.f * strength; };
     LensFlareList::Instance().Add({.scene = GetScene(),

@@ -42,7 +42,8 @@ void LightingFx::AdvanceTime() {
 void LightingFx::Animate() {
     if (!light_) return;
     const auto &record = GetRecord<LightingFxData>();
-    const float time = LifeFraction(), range = record.lightRange.Sample(time);
+    const double time = LifeFraction();
+    const float range = record.lightRange.Sample(time);
     light_->SetDiffuse(math3d::ToColor(record.lightColor.Sample(time)));
     light_->GetSpaceNode()->SetScale({range, range, range});
     light_->SetRange(range);

@@ -148,7 +148,7 @@ void SfxBase::Advance() {
 }
 
 void SfxBase::AdvanceTime() {
-    curTime_ = std::max(0.f, root_->GetClock() - startTime_);
+    curTime_ = std::max(0., root_->GetClock() - startTime_);
     if (state_ != Active || IsLifeOver()) StepState();
 }
 

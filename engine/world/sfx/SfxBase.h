@@ -39,7 +39,7 @@ public:
     ICamera *GetSceneCamera() const;
     bool IsPlaying() const { return state_ == SfxState::Active || state_ == SfxState::ShuttingDown; }
     // The time over the life span, above 1 when it has outlived that. Without a life span: 0 at first, then 1.
-    float LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
+    double LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
 
     // The game's queue holds an event that belongs to it. All of them go when it is released or cached.
     void NoteEvent() { hasEvents_ = true; }
@@ -71,7 +71,7 @@ public:
     float GetPlayRate() const override;
     void SetCurTime(float time) override;
     void SetCurTimeDirectly(float time) override { curTime_ = time; }
-    float GetCurTime() const final { return curTime_; }
+    double GetCurTime() const final { return curTime_; }
     float GetStopElapsed() const final;
     bool GetWorldBounds(math3d::Vector3 &min, math3d::Vector3 &max, const math3d::Matrix *transform) const override;
     IModel *GetParentModel() const final;
@@ -132,8 +132,8 @@ protected:
 
     // What a frame reads stands together.
     SfxState state_ = SfxState::Inactive;
-    float curTime_ = 0;   // since its own start
     float startTime_ = 0; // on the top group's clock
+    double curTime_ = 0;  // since its own start; an endless one lasts for days
     float lifeSpan_ = 0;
     bool isEndless_ = false;
     bool is2D_ = false;

@@ -27,7 +27,7 @@ public:
     // For the effects that a sub-effect makes. `isAsync` holds only while the tree is being made.
     const SfxOptions &GetOptions() const { return options_; }
     // The time of the whole tree, on which the records' start times lie.
-    float GetClock() const { return float(clock_); }
+    double GetClock() const { return clock_; }
     // How far the clock goes in this frame.
     float GetTimeStep() const;
     // Of its node, in the world, a second.

@@ -37,7 +37,7 @@ void ShaderParamSet::Init(const SfxShaderComponent &component) {
 
 void ShaderParamSet::Clear() { *this = {}; }
 
-void ShaderParamSet::ApplyMacros(float time, IMaterialGroup &materials) {
+void ShaderParamSet::ApplyMacros(double time, IMaterialGroup &materials) {
     auto state = std::ranges::find(macroStates_, &materials, &MacroState::materials);
     const bool isFirst = state == macroStates_.end();
     if (isFirst) state = macroStates_.insert(state, {&materials, std::vector<bool>(macros_.size())});
@@ -54,7 +54,7 @@ void ShaderParamSet::ApplyMacros(float time, IMaterialGroup &materials) {
     if (hasChanged) materials.RebuildTechniques();
 }
 
-void ShaderParamSet::ApplyToLayer(float time, IMaterialGroup &materials, float alphaFactor) {
+void ShaderParamSet::ApplyToLayer(double time, IMaterialGroup &materials, float alphaFactor) {
     if (!macros_.empty()) ApplyMacros(time, materials);
     render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
     for (size_t i = 0; i < uniforms_.size(); ++i) {
@@ -75,7 +75,7 @@ void ShaderParamSet::ApplyToLayer(float time, IMaterialGroup &materials, float a
     }
 }
 
-void ShaderParamSet::ApplyToMaterial(float time, render::IParamTable &table) const {
+void ShaderParamSet::ApplyToMaterial(double time, render::IParamTable &table) const {
     for (size_t i = 0; i < uniforms_.size(); ++i) {
         const Variable &uniform = uniforms_[i];
         const std::string_view name = uniform.GetName();
@@ -94,7 +94,7 @@ void ShaderParamSet::ApplyToMaterial(float time, render::IParamTable &table) con
     }
 }
 
-void ShaderParamSet::ApplyAlphaToSfx(float time, ISfxBase &effect) const {
+void ShaderParamSet::ApplyAlphaToSfx(double time, ISfxBase &effect) const {
     if (float alpha; alpha_ && alpha_->GetFloatAt(alpha, time)) effect.SetAlphaPercent(alpha);
 }
 
@@ -102,7 +102,7 @@ void ShaderParamSet::ResetSfxAlpha(ISfxBase &effect) const {
     if (alpha_) effect.SetAlphaPercent(1);
 }
 
-std::optional<float> ShaderParamSet::FloatAt(std::string_view name, float time) const {
+std::optional<float> ShaderParamSet::FloatAt(std::string_view name, double time) const {
     const Variable *uniform = FindFloatKeys(uniforms_, name);
     if (float value; uniform && uniform->GetFloatAt(value, time)) return value;
     return std::nullopt;

@@ -26,16 +26,16 @@ public:
 
     // On the effects' layer of a model's materials, whose alpha is the uniform "AlphaMtl" times the factor. The
     // techniques are rebuilt only when a macro has changed since the last call with those materials.
-    void ApplyToLayer(float time, render::IMaterialGroup &materials, float alphaFactor);
+    void ApplyToLayer(double time, render::IMaterialGroup &materials, float alphaFactor);
     // Somebody has reset the layer: the next call sets the macros again.
     void ForgetLayers() { macroStates_.clear(); }
-    void ApplyToMaterial(float time, render::IParamTable &table) const;
+    void ApplyToMaterial(double time, render::IParamTable &table) const;
     // Both do nothing without the uniform "AlphaMtl".
-    void ApplyAlphaToSfx(float time, ISfxBase &effect) const;
+    void ApplyAlphaToSfx(double time, ISfxBase &effect) const;
     void ResetSfxAlpha(ISfxBase &effect) const;
 
     // Of the first uniform of that name that has float keys.
-    std::optional<float> FloatAt(std::string_view name, float time) const;
+    std::optional<float> FloatAt(std::string_view name, double time) const;
     const Variable *FindParam(std::string_view name) const;
     render::ITexture *FindTexture(std::string_view name) const;
 
@@ -45,7 +45,7 @@ private:
         std::vector<bool> values;
     };
 
-    void ApplyMacros(float time, render::IMaterialGroup &materials);
+    void ApplyMacros(double time, render::IMaterialGroup &materials);
 
     std::span<const Variable> uniforms_, macros_;
     std::vector<render::TexturePtr> textures_; // one for each uniform; null for those that are none

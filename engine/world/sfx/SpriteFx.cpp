@@ -114,9 +114,9 @@ Color32 SpriteFx::GetColor() const {
 float SpriteFx::GetSheetTime() const {
     const auto &record = GetRecord<SpriteFxData>();
     const float length = record.texture->GetFrameTimeLength();
-    const float fraction = LifeFraction() - (LifeFraction() >= 1 ? math3d::kTolerance : 0);
-    const float played = record.sprWorkMode != 0 ? curTime_ * 1000 * record.sprSpeedRate : length * fraction;
-    return std::fmod(length * phase_ + played, length);
+    const double fraction = LifeFraction() - (LifeFraction() >= 1 ? math3d::kTolerance : 0);
+    const double played = record.sprWorkMode != 0 ? curTime_ * 1000 * record.sprSpeedRate : length * fraction;
+    return WithinSheet(length * phase_ + played);
 }
 
 SheetFrame SpriteFx::GetFrame() const {

@@ -33,7 +33,7 @@ public:
     // It stands at the end, or will wrap in the next step.
     virtual bool IsFinished() const = 0;
     // A time behind the end wraps; one that is not finite is ignored.
-    virtual void SetTime(float time) = 0;
+    virtual void SetTime(double time) = 0;
     virtual float GetTime() const = 0;
     virtual float GetDuration() const = 0;
     virtual void SetSpeed(float speed) = 0;

@@ -28,17 +28,20 @@ public:
     float GetMinTime() const { return minTime_; }
     float GetPeriod() const { return maxTime_ - minTime_; }
 
-    float MapTime(float time) const {
-        return changeType == ChangeType::Clamp ? std::clamp(time, minTime_, maxTime_) : Repeat(time);
+    // A double, as a curve that repeats may do so for days.
+    float MapTime(double time) const {
+        return changeType == ChangeType::Clamp ? std::clamp(float(time), minTime_, maxTime_) : Repeat(time);
     }
     // The mapped time as a fraction of the span; without a period, the time itself.
-    float NormalizedTime(float time) const { return GetPeriod() > 0 ? (MapTime(time) - minTime_) / GetPeriod() : time; }
+    float NormalizedTime(double time) const {
+        return GetPeriod() > 0 ? (MapTime(time) - minTime_) / GetPeriod() : time;
+    }
 
 protected:
     void Widen(float time) { minTime_ = std::min(minTime_, time), maxTime_ = std::max(maxTime_, time); }
 
 private:
-    float Repeat(float time) const;
+    float Repeat(double time) const;
 
     float minTime_ = 0, maxTime_ = 0;
 };
@@ -97,7 +100,7 @@ public:
     const Value &GetMaxValue() const { return maxValue_; }
 
     // Without keys all three give zero, false or white.
-    Value Sample(float time) const { return Evaluate(changeType == ChangeType::Clamp ? time : MapTime(time)); }
+    Value Sample(double time) const { return Evaluate(changeType == ChangeType::Clamp ? float(time) : MapTime(time)); }
     // At a fraction of the span, which is cut to 0..1.
     Value SampleNormalized(float fraction) const {
         return Sample(GetMinTime() + std::clamp(fraction, 0.f, 1.f) * GetPeriod());

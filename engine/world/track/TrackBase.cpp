@@ -107,7 +107,7 @@ void TrackBase::Pause() {
     ForChain([](TrackBase &track) { track.clock_.Stop(); });
 }
 
-void TrackBase::SetTime(float time) {
+void TrackBase::SetTime(double time) {
     clock_.SetPosition(time);
     if (TrackBase *link = GetChainLink()) link->SetTime(time);
     Recompute();

@@ -62,7 +62,7 @@ public:
     void Pause() final;
     bool IsPlaying() const final { return clock_.IsPlaying(); }
     bool IsFinished() const final { return clock_.GetEvent() == utils::PlayClock::Event::RangeEnd; }
-    void SetTime(float time) final;
+    void SetTime(double time) final;
     float GetTime() const final { return float(clock_.GetPosition()); }
     float GetDuration() const final { return float(clock_.GetLength()); }
     void SetSpeed(float speed) final;

@@ -53,9 +53,9 @@ public:
     bool GetInteger(int32_t &out) const { return Get(VariableType::Integer, out); }
     bool GetEnum(int32_t &out) const { return Get(VariableType::Enum, out); }
     // Hot.
-    bool GetColorAt(math3d::Color32 &out, float time) const { return Sample(out, time); }
-    bool GetFloatAt(float &out, float time) const { return Sample(out, time); }
-    bool GetBoolAt(bool &out, float time) const { return Sample(out, time); }
+    bool GetColorAt(math3d::Color32 &out, double time) const { return Sample(out, time); }
+    bool GetFloatAt(float &out, double time) const { return Sample(out, time); }
+    bool GetBoolAt(bool &out, double time) const { return Sample(out, time); }
 
 private:
     template <class T>
@@ -64,7 +64,7 @@ private:
         return type_ == type;
     }
     template <class T>
-    bool Sample(T &out, float time) const {
+    bool Sample(T &out, double time) const {
         const auto *curve = std::get_if<BasicKeyCurve<T>>(&value_);
         if (curve) out = curve->Sample(time);
         return curve != nullptr;

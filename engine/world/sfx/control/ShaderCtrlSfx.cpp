@@ -50,7 +50,7 @@ void ShaderCtrlSfx::AdvanceTime() {
     // Once the fade has begun, the first set does not come back, not even for the last frame.
     const bool isFading = fade_.GetShare() > 0;
     Params &params = isFading ? fading_ : main_;
-    const float time = isFading ? fade_.GetShare() : LifeFraction();
+    const double time = isFading ? fade_.GetShare() : LifeFraction();
     top_ = model;
     ApplyToModel(*model, params, time);
     ApplyBelow(*model->GetSpaceNode(), params, time);
@@ -62,7 +62,7 @@ bool ShaderCtrlSfx::HasExtTechnique(const Model &model) const {
     return extKind_ != 0 && (&model == top_ || GetRecord<Record>().postProcessAffectChild);
 }
 
-void ShaderCtrlSfx::ApplyToModel(Model &model, Params &params, float time) {
+void ShaderCtrlSfx::ApplyToModel(Model &model, Params &params, double time) {
     const Record &record = GetRecord<Record>();
     if (Claim(model) && HasExtTechnique(model) && record.postProcessActiveCtrl) model.ShowExtTechnique(extKind_, true);
     if (record.technique) GetEffectLayer(model).SetTechnique(record.technique.get());
@@ -72,7 +72,7 @@ void ShaderCtrlSfx::ApplyToModel(Model &model, Params &params, float time) {
         params.extTechnique.ApplyToMaterial(time, *values);
 }
 
-void ShaderCtrlSfx::ApplyBelow(const ISpaceNode &node, Params &params, float time) {
+void ShaderCtrlSfx::ApplyBelow(const ISpaceNode &node, Params &params, double time) {
     for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) {
         if (ISfxBase *effect = AsSfx(child->GetObject())) {
             if (effect == root_ || !GetRecord<Record>().alphaAffectSubsfx) continue;

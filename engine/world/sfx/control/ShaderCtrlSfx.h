@@ -27,8 +27,8 @@ private:
     void Restore(ISpaceObject &object) override;
 
     bool HasExtTechnique(const Model &model) const;
-    void ApplyToModel(Model &model, Params &params, float time);
-    void ApplyBelow(const ISpaceNode &node, Params &params, float time);
+    void ApplyToModel(Model &model, Params &params, double time);
+    void ApplyBelow(const ISpaceNode &node, Params &params, double time);
 
     Params main_, fading_;
     EndFade fade_;

@@ -132,6 +132,10 @@ void GeometrySfxBase::ApplyLook() {
     ApplyFog();
 }
 
+float GeometrySfxBase::WithinSheet(double time) const {
+    return std::fmod(time, GetRecord<Record>().texture->GetFrameTimeLength());
+}
+
 // Of a sheet the whole picture: the vertices choose the frame, and not the clock that all its users share.
 void GeometrySfxBase::BindPictures(float sheetTime) {
     render::TextureFrame frame, next;

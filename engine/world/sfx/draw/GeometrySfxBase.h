@@ -101,7 +101,9 @@ protected:
     // Gives a new material, or an old one with another technique, all that no frame gives it.
     virtual void ApplyLook();
     // Milliseconds. Of a sheet with several pictures, all its shapes wear the one of that time.
-    virtual float GetSheetTime() const { return curTime_ * 1000; }
+    virtual float GetSheetTime() const { return WithinSheet(curTime_ * 1000); }
+    // Where the record's sheet stands after so many milliseconds, which may be those of days.
+    float WithinSheet(double time) const;
     // What the key takes beyond the item's states. Whoever changes it calls ForgetBatchKey.
     virtual uint64_t GetOwnBatchKey() const { return 0; }
     void ForgetBatchKey();

@@ -175,7 +175,8 @@ void ModelFx::AdvanceTime() {
         StartCharacter();
         SeekCharacter(curTime_);
     }
-    const float time = LifeFraction(), scale = GetRecord<Record>().scaleFrame.Sample(time);
+    const double time = LifeFraction();
+    const float scale = GetRecord<Record>().scaleFrame.Sample(time);
     params_.ApplyToLayer(time, GetEffectMaterials(*model_.Get()), alphaPercent_);
     ShowSheetFrame();
     ApplyToExtTechnique(*model_.Get(), extKind_, extParams_, time);
@@ -200,7 +201,7 @@ void ModelFx::ShowSheetFrame() {
 
     const Record &record = GetRecord<Record>();
     const float length = sheet->GetFrameTimeLength();
-    const float played = record.sprWorkMode != 0 ? curTime_ * 1000 * record.sprSpeedRate : length * LifeFraction();
+    const double played = record.sprWorkMode != 0 ? curTime_ * 1000 * record.sprSpeedRate : length * LifeFraction();
     const math3d::Rect uv = SheetFrame::At(*sheet, std::fmod(played, length), false).uv;
     const float transform[] = {uv.right - uv.left, uv.bottom - uv.top, uv.left, uv.top};
     materials.EnableCopy();

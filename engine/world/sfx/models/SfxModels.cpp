@@ -43,7 +43,7 @@ int32_t CheckExtTechnique(int32_t kind, const SfxBase &effect) {
     return 0;
 }
 
-void ApplyToExtTechnique(Model &model, int32_t kind, const ShaderParamSet &params, float time) {
+void ApplyToExtTechnique(Model &model, int32_t kind, const ShaderParamSet &params, double time) {
     if (render::IParamTable *values = kind != 0 ? model.SetExtTechniqueVar(kind) : nullptr)
         params.ApplyToMaterial(time, *values);
 }

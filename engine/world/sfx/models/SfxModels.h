@@ -30,7 +30,7 @@ void SetEffectAlpha(Model &model, float alpha);
 
 // The extended technique that a record may give its models, or 0; any but the glow is refused in the log.
 int32_t CheckExtTechnique(int32_t kind, const SfxBase &effect);
-void ApplyToExtTechnique(Model &model, int32_t kind, const ShaderParamSet &params, float time);
+void ApplyToExtTechnique(Model &model, int32_t kind, const ShaderParamSet &params, double time);
 
 // The moving texture coordinates of its materials, which become its own if there are any.
 void ForEachTexTrans(Model &model, const std::function<void(render::IMaterialTexTrans &)> &visit);

@@ -81,7 +81,7 @@ uint32_t EmissionSchedule::Count(float step, float share, SkippingRandom &random
     return awake > 0 ? Take(jitter_ + rate) : 0;
 }
 
-void EmissionSchedule::Skip(float time, float now, SkippingRandom &random) {
+void EmissionSchedule::Skip(float time, double now, SkippingRandom &random) {
     if (!record_->emitEven) {
         accumulator_ = now > 0 ? std::fmod(now, record_->emitUnevenTime) : record_->emitUnevenTime;
     } else if (HasPhases()) {
@@ -92,7 +92,7 @@ void EmissionSchedule::Skip(float time, float now, SkippingRandom &random) {
     }
 }
 
-float EmissionSchedule::GetLastBirth(float end) const {
+double EmissionSchedule::GetLastBirth(double end) const {
     return record_->emitEven ? end : end - std::fmod(end, record_->emitUnevenTime);
 }
 

@@ -21,9 +21,9 @@ public:
     // `share` scales the rate.
     uint32_t Count(float step, float share, SkippingRandom &random);
     // Passes over time in which nobody counts, up to `now` of the emitter's own time.
-    void Skip(float time, float now, SkippingRandom &random);
+    void Skip(float time, double now, SkippingRandom &random);
     // When particles were last due, of an emitter that has worked until then.
-    float GetLastBirth(float end) const;
+    double GetLastBirth(double end) const;
 
 private:
     bool HasPhases() const;

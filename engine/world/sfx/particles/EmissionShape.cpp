@@ -63,7 +63,7 @@ math3d::Matrix3 EmissionShape::GetFrame() const {
     return frame;
 }
 
-float EmissionShape::GetRadius(float lifeFraction) const { return record_->emissionRadiusFrame.Sample(lifeFraction); }
+float EmissionShape::GetRadius(double lifeFraction) const { return record_->emissionRadiusFrame.Sample(lifeFraction); }
 
 float EmissionShape::DrawShellRadius(float radius, Random &random) const {
     const float thickness = record_->refThickerLen;

@@ -35,7 +35,7 @@ public:
     // Its second row is the record's plane direction.
     math3d::Matrix3 GetFrame() const;
 
-    float GetRadius(float lifeFraction) const;
+    float GetRadius(double lifeFraction) const;
     // Hot.
     SpawnPoint Draw(float radius, utils::Random &random);
     // Around the places where some particles begin, and about where they end.

@@ -154,8 +154,8 @@ float Emitter::GetLongestLife() const {
 // What nobody sees neither is born nor ages, so it also goes by the clock.
 bool Emitter::CanFinish() const {
     if (particles_.count == 0 && (unspentTime_ == 0 || capacity_ == 0)) return true;
-    const float end = stopTime_ >= 0 ? stopTime_ : curTime_;
-    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, lifeSpan_)) > GetLongestLife();
+    const double end = stopTime_ >= 0 ? stopTime_ : curTime_;
+    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, double(lifeSpan_))) > GetLongestLife();
 }
 
 void Emitter::SetEmitterSpeed(const Vector3 &speed) {

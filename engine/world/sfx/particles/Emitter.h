@@ -129,7 +129,7 @@ private:
     AABB trail_ = {.valid = 0}; // around the living after the last step, in the world's space
     float margin_ = -1;         // of its node's box; below 0 it has none
     float preEmittedTime_ = 0;
-    float stopTime_ = -1; // while it dies out: since when
+    double stopTime_ = -1; // while it dies out: since when
     float spritePercent_ = 1;
     float planeHeight_ = 0;
     EmitterSpace space_ = EmitterSpace::World;

@@ -60,13 +60,14 @@ uint32_t Emitter::CountMissedSteps() const {
 }
 
 float Emitter::LiveThroughMissedTime() {
-    const float now = curTime_, missed = GetMissedTime();
+    const double now = curTime_;
+    const float missed = GetMissedTime();
     const float round = root_->IsLoop() ? root_->GetLifeSpan() - startTime_ : 0;
     const auto goTo = [&](float ago) {
         ago_ = ago;
         curTime_ = now - ago;
         if (curTime_ < -kLongestStep && round > 0) curTime_ += round * std::ceil(-curTime_ / round);
-        curTime_ = std::max(curTime_, 0.f);
+        curTime_ = std::max(curTime_, 0.);
     };
     goTo(missed);
     float skipped = unspentTime_ - missed;
@@ -83,7 +84,7 @@ float Emitter::LiveThroughMissedTime() {
     const uint32_t count = CountMissedSteps();
     const float step = missed / float(count);
     for (uint32_t left = count - 1;; --left) {
-        const float before = curTime_;
+        const double before = curTime_;
         goTo(step * float(left));
         if (curTime_ < before) schedule_.Rearm();
         mayEmit_ = true;

@@ -134,7 +134,7 @@ ParticleTint ParticlePoly::GetTint() const {
     return {mixed.factor * alpha, mixed.offset * alpha + kAgainstTruncation};
 }
 
-float ParticlePoly::GetSheetTime() const { return curTime_ * 1000 * GetRecord<Record>().sprSpeedRate; }
+float ParticlePoly::GetSheetTime() const { return WithinSheet(curTime_ * 1000 * GetRecord<Record>().sprSpeedRate); }
 
 SheetFrame ParticlePoly::GetFrame(uint32_t index, float lifeFraction) const {
     const Record &record = GetRecord<Record>();

@@ -135,7 +135,7 @@ math3d::Rect ParticlePolyTube::GetFrame(float age, float lifeFraction) const {
     const float rate = root_->GetPlayRate() * record.sprSpeedRate;
     const float time = record.sprWorkMode == kByTime        ? rate * age * 1000
                        : record.sprWorkMode == kOnceInALife ? rate * lifeFraction * record.texture->GetFrameTimeLength()
-                                                            : curTime_ * 1000;
+                                                            : WithinSheet(curTime_ * 1000);
     return SheetFrame::At(*record.texture, time, false).uv;
 }
 

@@ -132,9 +132,9 @@ void LeadingExFx::AdvanceTime() {
 
 // Those for which there is no room stay due.
 void LeadingExFx::Emit() {
-    const float due = std::trunc((curTime_ - lastEmission_) * GetRecord<Record>().polyPerSecond);
+    const double due = std::trunc((curTime_ - lastEmission_) * GetRecord<Record>().polyPerSecond);
     if (!(due >= 1)) return;
-    const auto room = float(capacity_ - ribbons_.size());
+    const auto room = double(capacity_ - ribbons_.size());
     for (auto count = uint32_t(std::min(due, room)); count > 0; --count) ribbons_.push_back(DrawRibbon());
     if (due <= room) lastEmission_ = curTime_;
 }

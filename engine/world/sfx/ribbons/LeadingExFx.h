@@ -60,7 +60,7 @@ private:
     std::vector<SfxVertex> vertices_;
     uint32_t density_ = 1; // points on the whole way
     uint32_t capacity_ = 0;
-    float lastEmission_ = 0;
+    double lastEmission_ = 0;
 };
 
 } // namespace kivo::world

@@ -32,7 +32,7 @@ private:
     std::vector<Section> sections_; // strip after strip
     std::vector<float> torques_;    // sideways, of each inner section
     std::vector<float> uvStarts_;   // of each strip
-    float torqueTime_ = 0;          // when they were drawn; 0: they are due
+    double torqueTime_ = 0;         // when they were drawn; 0: they are due
     float rotation_ = 0;
     float scroll_ = 0;
     float sheetStart_ = 0;

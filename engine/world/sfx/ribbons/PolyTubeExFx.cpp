@@ -166,7 +166,7 @@ void PolyTubeExFx::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &
 
 uint32_t PolyTubeExFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const Record &record = GetRecord<Record>();
-    const float now = curTime_;
+    const double now = curTime_;
     const float shake = record.shakeFreq != 0 ? record.distFrame.Sample(LifeFraction()) : 0;
     const float perLength = 1 / sections_.back().length, perAge = 1 / record.sectionLifespan;
     const float uPerLength = record.texStyle >= 1 && record.texStyle <= 3 ? record.lenUvScale : perLength;

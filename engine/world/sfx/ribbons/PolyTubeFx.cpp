@@ -167,7 +167,7 @@ void PolyTubeFx::AddCurve(const Node &from, const Vector3 &leaving, const Vector
 
 uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
     const Record &record = GetRecord<Record>();
-    const float now = curTime_;
+    const double now = curTime_;
     const float shake = record.distFrame.Sample(LifeFraction());
     const float shakeRate = (record.shakeLife != 0 ? kTurn / record.shakeLife * record.shakeFreq : 0) + shakePhase_;
     const float oldest = points_[0].length, perLength = GetLength() > 0 ? 1 / GetLength() : 1;
@@ -192,7 +192,7 @@ uint32_t PolyTubeFx::FillVertices(std::span<std::byte> bytes, uint32_t first) {
         const float square = squares[0] + squares[1] + squares[2];
         const float unit = facesCamera && square > 0 ? 1 / _mm_sqrt_ss(_mm_set_ss(square))[0] : 1;
         Float4 middle = Load4(&point->position.x);
-        if (shake != 0) middle += side * (unit * shake * std::cos((point->birth + now) * shakeRate));
+        if (shake != 0) middle += side * (unit * shake * float(std::cos((point->birth + now) * shakeRate)));
         const Float4 half = side * (unit * point->halfWidth);
         edge.Set(middle + half, middle - half, color, hasOwnU ? point->u : length * uPerLength);
 

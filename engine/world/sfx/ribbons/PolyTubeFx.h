@@ -22,7 +22,7 @@ private:
         math3d::Vector3 position;
         math3d::Vector3 direction; // along a trail that faces the camera; else across it
         float length;              // from the first node that it ever had
-        float birth;
+        double birth;
         float u; // for the texture styles that do not go by the length
         float halfWidth;
     };

@@ -16,10 +16,10 @@ void RibbonFxBase::SetReach(const Vector3 &min, const Vector3 &max, float margin
     SetBounds(box);
 }
 
-math3d::Rect RibbonFxBase::GetSheetFrame(float time) const {
+math3d::Rect RibbonFxBase::GetSheetFrame(double time) const {
     const auto &record = GetRecord<GeometrySfxBaseData>();
     if (!record.HasSheet()) return render::kWholeTexture;
-    const float length = record.texture->GetFrameTimeLength(), played = std::fmod(time * 1000, length);
+    const float length = record.texture->GetFrameTimeLength(), played = WithinSheet(time * 1000);
     return SheetFrame::At(*record.texture, played >= 0 ? played : played < 0 ? played + length : 0, false).uv;
 }
 

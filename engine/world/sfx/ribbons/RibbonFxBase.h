@@ -15,7 +15,7 @@ protected:
     void SetReach(const math3d::Vector3 &min, const math3d::Vector3 &max, float margin,
                   const math3d::Matrix *toWorld = nullptr);
     // What a sheet shows at that time, which is in seconds; all of any other texture.
-    math3d::Rect GetSheetFrame(float time) const;
+    math3d::Rect GetSheetFrame(double time) const;
 };
 
 } // namespace kivo::world

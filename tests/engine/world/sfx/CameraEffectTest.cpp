@@ -63,6 +63,18 @@ TEST_F(SfxShakes, EachTypeMovesTheCameraAndLeavesItAsItWas) {
     }
 }
 
+TEST_F(SfxShakes, WithoutAnEndTheyAreAsFineAfterAMonth) {
+    const SfxElement line = {"TrackLine", {{"EndPos", Xyz(0, 0, 16)}, {"TimeLen", 1.f}}};
+    for (const SfxElement &shake : {Shake({}), Shake({{"ShakeType", 0}}), WithTrack(Shake({{"ShakeType", 4}}), line)}) {
+        SfxGroup &effect = Play({{{"EndLessPlay", true}}, {shake}});
+        const Vector3 first = Eye();
+        EXPECT_FALSE(first.IsZero());
+        effect.SetCurTime(30 * 86400);
+        EXPECT_THAT(Eye(), IsNear(first)) << EncodeTextXml(shake);
+        effect.Shutdown();
+    }
+}
+
 TEST_F(SfxShakes, ThePictureMoves) {
     Add(ModelFile::Of(Shape::Square(), Paint(kRed)), Cell(4));
     EXPECT_EQ(Row(), "....r...");

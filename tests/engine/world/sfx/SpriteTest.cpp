@@ -109,6 +109,25 @@ TEST_F(Sprites, PlayTheirSheet) {
     }
 }
 
+TEST_F(Sprites, WithoutAnEndPlayAsEvenlyAfterAMonth) {
+    SfxElement tint = SfxColorCurve("ColorFrame", {{0, kRed}, {1, kBlue}});
+    tint.attributes["ChangeType"] = int32_t(ChangeType::Wrap);
+    for (const SfxElement &sprite :
+         {Sprite({{"Texture", "frames.spr"}, {"SprWorkMode", 1}}), Sprite({{"FxLifeSpan", 1.f}}, {tint})}) {
+        SfxGroup &effect = Play(Only(sprite, {{"EndLessPlay", true}}));
+        const auto playFrom = [&](float time) {
+            effect.SetCurTime(time);
+            std::vector<Rgb> seen;
+            while (seen.size() < 8) seen.push_back(Middle());
+            return seen;
+        };
+        const std::vector<Rgb> first = playFrom(0);
+        EXPECT_NE(first[0], first[2]);
+        EXPECT_EQ(playFrom(30 * 86400), first);
+        Remove(effect);
+    }
+}
+
 TEST_F(Sprites, BlendIntoTheNextFrame) {
     Play(Only(Sprite({{"Texture", "frames.spr"}, {"FxLifeSpan", 2.f}, {"IsSprBlend", true}})));
     EXPECT_EQ(Middle(), Rgb(0xBF4000, 2));

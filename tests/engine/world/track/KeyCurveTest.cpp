@@ -17,7 +17,9 @@ KeyCurve Curve(ChangeType type, std::initializer_list<KeyCurve::Key> keys) {
 TEST(KeyCurve, MapsTimesByItsChangeType) {
     const struct {
         ChangeType type;
-        float first, last, time, mapped;
+        float first, last;
+        double time;
+        float mapped;
     } cases[] = {
         {Clamp, 0, 1, -1, 0},
         {Clamp, 2, 4, 7, 4},
@@ -25,6 +27,7 @@ TEST(KeyCurve, MapsTimesByItsChangeType) {
         {Wrap, 0, 1, 1.25f, 0.25f},
         {Wrap, 0, 1, -0.25f, 0.75f},
         {Wrap, -1, 1, 1.5f, -0.5f},
+        {Wrap, 0, 1, 1e7 + 0.3, 0.3f}, // after months
         {PingPong, 0, 1, 1.25f, 0.75f},
         {PingPong, 0, 1, 2.5f, 0.5f},
         {PingPong, 2, 4, 5, 3},
