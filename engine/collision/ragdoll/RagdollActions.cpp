@@ -242,6 +242,7 @@ void Ragdoll::QueueRecorder() {
 void Ragdoll::StartRecord(float seconds) {
     if (!IsWithinLimits(seconds)) return;
     GetColSystem().JoinStep();
+    NeedColScene();
     recorder_.StartRecord(seconds);
     QueueRecorder();
 }

@@ -19,13 +19,11 @@ public:
         Bind(nullptr);
         delete this;
     }
-    void OnEnterScene(world::IScene &scene) final { Bind(static_cast<SceneCol *>(scene.GetColScene(isActive_))); }
+    void OnEnterScene(world::IScene &scene) final { BindTo(scene, isActive_); }
     void OnLeaveScene(world::IScene &) final { Simulate(false); }
     void SetPhysicsActive(bool active) final {
         isActive_ = active;
-        const world::ISpaceNode *node = model_.GetSpaceNode();
-        world::IScene *scene = node ? node->GetScene() : nullptr;
-        if (scene)
+        if (world::IScene *scene = FindScene())
             OnEnterScene(*scene);
         else
             Simulate(false);
@@ -48,6 +46,10 @@ protected:
     virtual void Deactivate() = 0;
     void MoveWithScene(const Vector3 &offset) override { bounds_ = Moved(bounds_, offset); }
 
+    // For what runs there also while it is not active.
+    void NeedColScene() {
+        if (world::IScene *scene = FindScene()) BindTo(*scene, true);
+    }
     bool IsSimulated() const { return isSimulated_; }
     PhysicsWorld &GetWorld() const { return scene_->GetDynamicsWorld(); }
 
@@ -56,6 +58,12 @@ protected:
     AABB bounds_;
 
 private:
+    world::IScene *FindScene() const {
+        const world::ISpaceNode *node = model_.GetSpaceNode();
+        return node ? node->GetScene() : nullptr;
+    }
+    void BindTo(world::IScene &scene, bool create) { Bind(static_cast<SceneCol *>(scene.GetColScene(create))); }
+
     void LeaveSceneCol() final { Bind(nullptr); }
 
     void Bind(SceneCol *scene) {

@@ -316,6 +316,31 @@ TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
     EXPECT_THAT(places, testing::ElementsAre(4, 3, 2, 1, 0, 0, 0, 0));
 }
 
+TEST_P(Ragdolls, ARecordMayBeginBeforeAnythingInItsSceneCollides) {
+    AddBalls();
+    ModelSkeletal &hero = AddHero();
+    scene->RemoveObject(&hero);
+    IScene &other = *world.CreateScene({});
+    other.CreateCamera(true);
+    other.AddObject(&hero);
+    world.SetActiveScene(&other);
+    IRagdoll &ragdoll = *IRagdoll::Of(hero);
+    ragdoll.StartRecord(1);
+    Run(10);
+    hero.SetPhysicsEnable(true);
+    other.GetColScene(false)->SetGravity({});
+    ragdoll.ApplyImpulse({0, 0, 600});
+    const float start = PlaceOf(hero, kRoot).z;
+    Run(5);
+    EXPECT_GT(PlaceOf(hero, kRoot).z, start + 3);
+    ragdoll.ScaleLinearVelocity({});
+    ragdoll.Rewind();
+    Run(8);
+    EXPECT_NEAR(PlaceOf(hero, kRoot).z, start, 0.5);
+    world.SetActiveScene(scene);
+    other.Release();
+}
+
 TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
     AddBalls();
     AddArm();
