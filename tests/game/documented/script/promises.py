@@ -126,12 +126,12 @@ def aiming(render, hero, arm, aim, **names):
     heights = []
 
     def draw():
-        for turn in lambda: None, aim:
+        for turn in lambda: None, aim, aim:  # a frame may be drawn more than once
             turn()
             heights.append(hero.get_bone_matrix(arm, 1).forward.y)
     render.render = draw
     yield playing.look()
-    assert abs(heights[-2]) < 0.01 and abs(heights[-1] - math.sin(0.5)) < 0.01, heights
+    assert abs(heights[-3]) < 0.01 and abs(heights[-1] - math.sin(0.5)) < 0.01, heights
 
 
 def waving(hero, animator, body, **names):
