@@ -207,7 +207,7 @@ constexpr Methods<PyScene> kMethods = {
                      "blend_env(file, four lightmap weights, shadow_color, ms) -> bool\n"
                      "Of what it blends, the engine's shaders read the fog; the rest is for a game's own."),
     Method<&IScene::LoadPostProcess>("load_postprocess", "load_postprocess(file)"),
-    Method<SetBackground>("set_background", "set_background(tex0, tex1, rate); rate 0 shows the first"),
+    Method<SetBackground>("set_background", "set_background(file0, file1, rate); rate 0 shows the first"),
     Method<&IScene::SetBackgroundVisible>("set_background_visible", "set_background_visible(visible)"),
 
     Method<GetPresetCamera, BadArguments<"get_preset_camera: invalid parameters">>("get_preset_camera",

@@ -3,14 +3,23 @@ import os
 import re
 import sys
 
+import game3d
+
 import english
 import surface
 
 HEAD = "<!-- Made by docs/make-reference from the client's own texts. -->\n"
 
 
+brought_by = {}  # the plug-in of each module that is not there from the start
+
+
 def init(argument):
-    surface.load_plugins()
+    known = surface.modules()
+    for plugin in surface.PLUGINS:
+        game3d.load_plugin(plugin + ".dll")
+        brought_by.update((module.__name__, "`%s.dll`" % plugin) for module in surface.modules() if module not in known)
+        known = surface.modules()
 
 
 def tell(thing):
@@ -58,13 +67,14 @@ def describe(module, kinds):
 def start():
     os.mkdir("reference")
     index = [HEAD + "# The script modules", "", "Most of them are there once `game3d.load_plugin` has loaded their plug-in.",
-             "", "| module | functions | types |", "|---|---|---|"]
+             "", "| module | plug-in | functions | types |", "|---|---|---|---|"]
     for module in surface.modules():
         name = module.__name__
         kinds = [kind for kind in surface.kinds() if surface.home(kind) == name]
         with open("reference/%s.md" % name, "w") as page:
             page.write("\n".join(describe(module, kinds)))
-        index.append("| [%s](%s.md) | %d | %d |" % (name, name, len(surface.functions(module)), len(kinds)))
+        index.append("| [%s](%s.md) | %s | %d | %d |" % (
+            name, name, brought_by.get(name, ""), len(surface.functions(module)), len(kinds)))
     with open("reference/README.md", "w") as page:
         page.write("\n".join(index) + "\n")
     print "The reference is written."
