@@ -31,7 +31,7 @@ for name, text in ("a.txt", "from zip"), ("empty.txt", ""), ("twice.txt", "first
 town.close()
 
 # The vertex stage of the page, and a pixel stage with the same varyings
-stages = examples("shaders_*.hlsl")
+stages = examples("*.hlsl")
 vertex, = [text for text in stages if not text.startswith("// ")]
 varyings = re.search("(?s)BEGIN_VARYINGS.*END_VARYINGS", vertex).group()
 parts = {"shown.vs": vertex, "shown.ps": varyings + "\nvoid Shade() { TARGET(0) = float4(IN(uv) * 0.0, 1.0, 1.0); }\n"}

@@ -9,6 +9,7 @@ import render
 
 import pictures
 import promises
+import recipes
 import stage
 
 # These are games of their own: first_game, two_players.
@@ -24,8 +25,10 @@ def start():
 
 
 def story():
-    promised = dict((page, pictures.OF_PAGES.get(page, ()) + promises.OF_PAGES.get(page, ()))
-                    for page in set(pictures.OF_PAGES) | set(promises.OF_PAGES))
+    promised = {}
+    for told in pictures, promises, recipes:
+        for page in told.OF_PAGES:
+            promised[page] = promised.get(page, ()) + told.OF_PAGES[page]
     pages = dict((page, []) for page in promised)
     for path in sorted(glob.glob("examples/*.python")):
         pages.setdefault(re.match(r"examples/(.*)_", path).group(1), []).append(path)

@@ -1,6 +1,7 @@
 """What the examples name without making it, as the page's own text introduces it."""
 import math
 import os
+import shutil
 
 import audio
 import game3d
@@ -102,9 +103,19 @@ def save_ways(scene, **names):
     return {"goal": vector(1, 0, 1)}
 
 
+def prepare_recipes(world, scene, **names):
+    """Two robots, and somebody who writes the files of a hill."""
+    def write_hill(name):
+        for suffix in "gim", "mesh", "mtg":
+            shutil.copy("res/yard/crate." + suffix, "res/%s.%s" % (name, suffix))
+    return {"write_hill": write_hill, "body": world.model("robot/robot.gim", scene),
+            "thief": world.model("robot/robot.gim", scene)}
+
+
 OWN = {
     "characters": lambda **names: {"on_step": ignore},
     "collision": lambda **names: {"start": vector(0, 9, 0), "end": vector(0, -9, 0)},
+    "how-do-i": prepare_recipes,
     "layouts": show_ui,
     "marks": lambda **names: {"health": 0.5},
     "models": build_houses,

@@ -1,0 +1,123 @@
+"""Promises of recipes, and of what a player may choose."""
+import os
+
+import playing
+from math3d import vector
+from promises import stand_alone
+
+
+def background(game3d, on_activated, on_deactivated, **names):
+    rates = []
+    for happen in on_deactivated, on_activated:
+        happen()
+        rates.append(game3d.get_frame_rate())
+    game3d.set_frame_rate(120)
+    assert rates == [5, 60], rates
+
+
+def new_meshes(scene, new, **names):
+    """The new one is solid at its place, and no file is left."""
+    yield
+    model, solid = new
+    hit = scene.scene_col.hit_by_ray(model.position + vector(0, 9, 0), model.position - vector(0, 9, 0))
+    assert hit[0] and hit[5] == solid, hit
+    assert not [name for name in os.listdir("res") if name.startswith("hill")]
+
+
+def drag(body, thief, **names):
+    for x in 0, 5:
+        thief.position = vector(x, 40, 0)
+        for _ in range(120):
+            yield
+        hands = [one.get_socket_matrix("hand", 1).translation for one in (body, thief)]
+        assert (hands[0] - hands[1]).length < 0.1, hands
+    body.stop_tracking()
+    yield playing.until(lambda: body.get_socket_matrix("hand", 1).translation.y < 30)
+
+
+def hard_models(scene, camera, render, world, cc, **names):
+    stand_alone(scene=scene, camera=camera, cc=cc, **names)
+    scene.ambient_color = 0xffffffff
+    camera.set_placement(vector(90, 0.5, -1.3), vector(0, 0, 1), vector(0, 1, 0))
+    counts = []
+    for filter in 1, 0:
+        render.set_sampler_filter(filter)
+        model = world.model("monitor/monitor.gim", scene)
+        model.position = vector(90, 0, 0.5)
+        yield
+        yield
+        seen = yield playing.look()
+        counts.append(len(set(seen.pixels)))
+        model.destroy()
+    render.set_sampler_filter(1)
+    sprite = cc.Sprite.create("yard/crate.png")
+    sprite.setPosition(48, 32)
+    sprite.setScale(8)
+    cc.Director.getInstance().getRunningScene().addChild(sprite)
+    for _ in range(2):
+        yield
+        yield
+        seen = yield playing.look()
+        counts.append(len(set(seen.pixels)))
+        sprite.getTexture().setAliasTexParameters()
+    sprite.getTexture().setAntiAliasTexParameters()
+    assert counts[0] > 1.5 * counts[1] and counts[2] > 1.5 * counts[3], counts
+
+
+def renderer(choose_renderer, game3d, **names):
+    restart, restarts = game3d.restart, []
+    with open("kivo.xml") as file:
+        before = file.read()
+    game3d.restart = lambda: restarts.append(1)
+    try:
+        choose_renderer(True)
+        with open("kivo.xml") as file:
+            assert 'UseD3D9="true"' in file.read() and restarts
+    finally:
+        game3d.restart = restart
+        with open("kivo.xml", "w") as file:
+            file.write(before)
+
+
+def textures(set_texture_quality, scene, world, **names):
+    counts = []
+    ground = world.scene("meadow/meadow.scn")
+    camera = ground.create_camera(True)
+    world.set_active_scene(ground)
+    ground.terrain_range, ground.viewer_position = 50, vector(0, 0, 0)
+    yield playing.until(lambda: ground.get_progress() == 1)
+    camera.set_perspect(50, 1.5, 0.05, 500)
+    place = vector(2, ground.terrain.get_height(vector(2, 0, 2))[0] + 0.5, 2)
+    camera.set_placement(place, vector(0, -1, 0), vector(0, 0, 1))
+    for skipped in 0, 4, 0:
+        set_texture_quality(skipped)
+        yield
+        yield
+        seen = yield playing.look()
+        counts.append(len(set(seen.pixels)))
+    world.set_active_scene(scene)
+    assert counts[0] > 1.2 * counts[1] and counts[2] > 1.2 * counts[1], counts
+
+
+def brighter(brightness, scene, zidaruz, **names):
+    stand_alone(scene=scene, **names)
+    pictures = []
+    for gamma in 1, 0.7:
+        brightness.set_var("gamma", float(gamma))
+        yield
+        yield
+        seen = yield playing.look()
+        pictures.append(seen)
+    zidaruz.clear_post_ui_process()
+    as_it_was, bright = pictures
+    assert as_it_was.at(0, 0) == 0x203040, hex(as_it_was.at(0, 0))
+    wanted = [255 * (channel / 255.0) ** 0.7 for channel in (0x20, 0x30, 0x40)]
+    got = [bright.at(0, 0) >> shift & 255 for shift in (16, 8, 0)]
+    assert max(abs(a - b) for a, b in zip(wanted, got)) < 3, got
+    assert as_it_was.box(as_it_was.at(0, 0)) == bright.box(bright.at(0, 0))
+
+
+OF_PAGES = {
+    "how-do-i": (background, new_meshes, drag, hard_models),
+    "options-menu": (renderer, textures, brighter),
+}
