@@ -175,11 +175,7 @@ bool Win32Window::GetCursorPos(int &x, int &y) {
 }
 
 void Win32Window::SetSysCursor(const std::string &fileName) {
-    if (!IsInitialized()) return;
-    if (fileName.empty())
-        s_cursor.Forget();
-    else if (!s_cursor.Load(fileName))
-        return;
+    if (!IsInitialized() || fileName.empty() || !s_cursor.Load(fileName)) return;
     platform::PostMessage(nativeHandle_, message::SetCursor, 0, platform::hitClient);
 }
 

@@ -82,7 +82,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&KivoWindow::GetWindowStyle>("get_window_style", "get_window_style() -> int"),
     Function<&IClient::ShowWindow>("show_window", "show_window(show); has no effect"),
     Function<FlashWindow>("flash_window", "flash_window(count = 3)"),
-    Function<&IClient::SetSysCursor>("set_sys_cursor", "set_sys_cursor(cursor_file); .cur or .ani, \"\" for the arrow"),
+    Function<&IClient::SetSysCursor>("set_sys_cursor", "set_sys_cursor(cursor_file); .cur or .ani, also for the arrow"),
     Function<&IClient::ShowSysMouse>("show_sys_mouse", "show_sys_mouse(show)"),
     Function<SetCursorPos>("set_cursor_pos", "set_cursor_pos(x, y); has no effect"),
     Function<GetCursorPos>("get_cursor_pos", "get_cursor_pos() -> (0, 0)"),

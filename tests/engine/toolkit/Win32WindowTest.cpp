@@ -224,7 +224,8 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
     EXPECT_FALSE(takesOver()) << "the class's arrow";
     {
         tests::CapturedLog log;
-        for (const char *name : {"cursor/none.cur", "cursor/none.cur", "cursor/broken.cur"}) window_.SetSysCursor(name);
+        for (const char *name : {"", "cursor/none.cur", "cursor/none.cur", "cursor/broken.cur"})
+            window_.SetSysCursor(name);
         EXPECT_EQ(log.Lines().size(), 2u);
         EXPECT_TRUE(log.Has("[ERROR] Cursor file cursor/none.cur is not found!"));
         EXPECT_TRUE(log.Has("[ERROR] Cursor file cursor/broken.cur holds no cursor!"));
@@ -239,9 +240,6 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
         Win32Window().Shutdown(); // with any window goes the cursor of all
         EXPECT_FALSE(takesOver());
     }
-    window_.SetSysCursor("packed.cur");
-    window_.SetSysCursor("");
-    EXPECT_FALSE(takesOver()) << "the arrow again";
     window_.ShowSysMouse(false);
     EXPECT_TRUE(takesOver()) << "hidden";
     window_.ShowSysMouse(true);
