@@ -111,6 +111,7 @@ TEST_F(PlaybackTest, SeveralAreHeardAtOnceAndToTheirEnd) {
 
     for (int id : {2, 2, 1, 99}) voice.StopVoice(id);
     EXPECT_EQ(WaitFor(2, '3'), "0123");
+    Hear(0.05); // it fades for a moment
     EXPECT_EQ(Hear(0.1).Peak(), 0);
 
     voice.StopVoice(voice.PlayVoice("long.amr", 1));

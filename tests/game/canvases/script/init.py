@@ -82,7 +82,8 @@ def colors():
 
 def shapes():
     canvas = world2d.canvas()
-    lines = put(canvas, world2d.spacelines("outline", 0xffff0000), 10.5, 10.5)
+    # Not through the very middles of pixels, where a hair's breadth decides whether a corner is drawn.
+    lines = put(canvas, world2d.spacelines("outline", 0xffff0000), 10.6, 10.6)
     lines.init_rectangle(4, 2)
     yield tell("an outline")
     lines.init_rectangle(2, 2)
