@@ -203,7 +203,7 @@ constexpr AttributeOf<PySpaceObject> kPosition =
 int SetPosition(PyObject *self, PyObject *value, void *error) {
     const ISpaceObject *object = Instance<PySpaceObject>::Of(self).Get();
     ISpaceNode *node = object ? object->GetSpaceNode() : nullptr;
-    if (!node || !Instance<Vector3>::Check(value)) return kPosition.set(self, value, error);
+    if (!node || !python::IsMainThread() || !Instance<Vector3>::Check(value)) return kPosition.set(self, value, error);
     node->SetPosition(Instance<Vector3>::Of(value));
     return 0;
 }

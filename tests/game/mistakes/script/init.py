@@ -135,11 +135,13 @@ def lost_pointer():
 
 
 def lost_thread():
-    """A worker that makes what only the main thread can."""
+    """A worker that makes and moves what only the main thread can."""
     import world
     from zidaruz import cc
     scene = world.scene()
-    for work in lambda: world.model("robot/robot.gim", scene), lambda: cc.Sprite.create("menu/button.png"):
+    lamp = scene.create_light(world.LIGHT_TYPE_POINT)
+    for work in (lambda: world.model("robot/robot.gim", scene), lambda: cc.Sprite.create("menu/button.png"),
+                 lambda: setattr(lamp, "position", lamp.position)):
         worker = threading.Thread(target=work)
         worker.start()
         worker.join()
