@@ -163,15 +163,23 @@ void PhyScene2D::FollowTheFastest(float seconds) {
 }
 
 void PhyScene2D::NoteStarts() {
+    justMet_.clear();
     starts_.clear();
     for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext())
         if (body->GetType() == b2_dynamicBody && body->IsEnabled())
             starts_.push_back({body, body->GetWorldCenter(), body->GetPosition(), body->GetAngle()});
 }
 
+// The contact may name them the other way round.
+bool PhyScene2D::HaveJustMet(b2Fixture &a, b2Fixture &b) const {
+    return std::ranges::any_of(justMet_,
+                               [&](const auto &met) { return met == std::pair(&a, &b) || met == std::pair(&b, &a); });
+}
+
 // In a heap the library gives up on whom it has followed for a while, and then even a floor no longer counts for him.
 // Who has come through something static with his middle goes back to where he was, and stops there. The script's filter
-// has been heard: whom it lets through has no contact.
+// has been heard: whom it lets through has no contact. But whom it holds since this very step may have passed before
+// that.
 void PhyScene2D::TakeBackWhatFellThrough() {
     for (const auto &[body, centre, position, angle] : starts_) {
         const b2RayCastInput way{centre, body->GetWorldCenter(), 1};
@@ -180,7 +188,7 @@ void PhyScene2D::TakeBackWhatFellThrough() {
         const auto isBetween = [&](b2Contact &contact, const b2Body &other) {
             b2Fixture &a = *contact.GetFixtureA(), &b = *contact.GetFixtureB();
             const bool isA = a.GetBody() == &other;
-            return !a.IsSensor() && !b.IsSensor() &&
+            return !a.IsSensor() && !b.IsSensor() && !HaveJustMet(a, b) &&
                    (isA ? a : b).RayCast(&wall, way, isA ? contact.GetChildIndexA() : contact.GetChildIndexB()) &&
                    HoldsItsCentre(*body); // a ring may have it on the far side of a wall
         };
@@ -236,8 +244,10 @@ PhyJoint2D *PhyScene2D::FindContradiction(std::span<PhyObject2D *const> torn) {
 }
 
 bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
-    return filter_ ? filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b))
-                   : b2ContactFilter::ShouldCollide(a, b);
+    if (!filter_) return b2ContactFilter::ShouldCollide(a, b);
+    const bool holds = filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b));
+    if (holds && isStepping_) justMet_.emplace_back(a, b);
+    return holds;
 }
 
 void PhyScene2D::BeginContact(b2Contact *contact) {

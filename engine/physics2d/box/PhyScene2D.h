@@ -64,6 +64,7 @@ private:
     bool RefusesChanges() const;
     void FollowTheFastest(float seconds);
     void NoteStarts();
+    bool HaveJustMet(b2Fixture &a, b2Fixture &b) const;
     void TakeBackWhatFellThrough();
     void BringBackTheLost();
     static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);
@@ -89,8 +90,9 @@ private:
     std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
     std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
-    std::vector<Leap> leaps_;   // of the fast ones, in this step
-    std::vector<Start> starts_; // of the step, for all that can fall
+    std::vector<Leap> leaps_;                                  // of the fast ones, in this step
+    std::vector<Start> starts_;                                // of the step, for all that can fall
+    std::vector<std::pair<b2Fixture *, b2Fixture *>> justMet_; // in this step, and the script's filter holds them
 };
 
 } // namespace kivo::physics2d

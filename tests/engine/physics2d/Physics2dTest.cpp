@@ -356,6 +356,18 @@ s.remove_object(masked))"),
     EXPECT_EQ(Evaluate("setattr(s, 'last_collided', 1)"), "TypeError: callable function or None is needed!");
 }
 
+// The filter is asked when he is above it already.
+TEST_F(Physics2d, AFastJumperPassesAPlankThatHoldsFromAbove) {
+    ASSERT_EQ(
+        Execute("plank = put(V(2, 0.1), 0, 3, body_type=STATIC_BODY)\n"
+                "man = put(V(0.31, 0.31), 0, 0.31, density=1)\n"
+                "s.contact_filter = lambda a, b: plank not in (a, b) or man.position.y > plank.position.y + 0.41\n"
+                "man.linear_velocity = V(0, 25)\n"
+                "for i in range(10): s.update(1 / 30.0)"),
+        "");
+    EXPECT_EQ(Evaluate("man.position.y > 5"), "True");
+}
+
 TEST_F(Physics2d, ACallbackMayDoAnything) {
     const int errors = python::g_scriptErrorCount;
     ASSERT_EQ(Execute(R"(
