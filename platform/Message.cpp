@@ -7,6 +7,7 @@
 
 #include <SDL.h>
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <map>
@@ -25,6 +26,7 @@ detail::Keyboard s_newestKeyboard;
 detail::Keyboard s_keyboard; // of the thread that takes
 std::optional<int> s_quit;
 bool s_waiting = false;
+std::atomic<bool> s_hasTakenMessages = false;
 std::condition_variable s_posted;
 std::map<WindowHandle, MessageHandler> s_messageWindows;
 KeyHook s_keyHook = nullptr; // of the thread that takes
@@ -124,7 +126,10 @@ bool detail::IsQuitWaiting() {
 
 void SetKeyHook(KeyHook hook) { s_keyHook = hook; }
 
+bool detail::HasTakenMessages() { return s_hasTakenMessages; }
+
 std::optional<Message> TakeMessage() {
+    s_hasTakenMessages = true;
     for (;;) {
         auto taken = TakeQueued();
         if (!taken) {

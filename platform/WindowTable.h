@@ -57,6 +57,8 @@ bool IsDisplayLost();
 
 // Whether the program has still to hear that it shall end. Any thread.
 bool IsQuitWaiting();
+// Whether it has come as far as to ask for messages. Any thread.
+bool HasTakenMessages();
 
 // As X11 knows the window. Zeros off the screen.
 struct NativeWindow {
