@@ -31,6 +31,9 @@ def end_round():
 
 
 def end():
-    """The driver keeps now more, now less; what leaks is never given back."""
-    if min(heaps[2:]) > max(heaps[:2]) + 32:
+    """The driver keeps now more, now less; what leaks is never given back. With a render thread it
+    is between 130 and 330 MB already after the first round, from run to run."""
+    with open("kivo.xml") as settings:
+        kept = 200 if 'EnableRenderThread="true"' in settings.read() else 32
+    if min(heaps[2:]) > max(heaps[:2]) + kept:
         complain("the memory grows")
