@@ -30,6 +30,9 @@ public:
     void Settle();
     // How far it would move in a step of so many seconds; 0 when it is too thick to leap over anything.
     float GetLeap(float seconds) const;
+    // Where a lift was when the step began.
+    void NoteStart() { start_ = body_->GetTransform(); }
+    const b2Transform &GetStart() const { return start_; }
     // These two in each step of a scene with joints. False when they have thrown it out of the world, or about for
     // long.
     void BeginStep();
@@ -159,6 +162,7 @@ private:
     float thickness_ = 0;  // of its thinnest fixture, from the middle
     float reach_ = 0;      // from its origin
     Trail trail_;
+    b2Transform start_;
 };
 
 } // namespace kivo::physics2d

@@ -11,6 +11,7 @@
 #include <box2d/b2_joint.h>
 #include <functional>
 #include <tuple>
+#include <unordered_set>
 #include <utility>
 
 namespace kivo::physics2d {
@@ -144,15 +145,57 @@ bool PhyScene2D::Step(float seconds) {
     return true;
 }
 
+static bool IsTouching(const b2Contact &contact) {
+    return contact.IsTouching() && !contact.GetFixtureA()->IsSensor() && !contact.GetFixtureB()->IsSensor();
+}
+
+// Whether something that can give way touches it ahead, on its way.
+static bool PushesOthers(b2Body &body) {
+    const b2Vec2 way = body.GetLinearVelocity();
+    for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next) {
+        if (edge->other->GetType() != b2_dynamicBody || !IsTouching(*edge->contact)) continue;
+        b2WorldManifold manifold;
+        edge->contact->GetWorldManifold(&manifold);
+        const bool isFirst = edge->contact->GetFixtureA()->GetBody() == &body; // the normal leads away from the first
+        if ((isFirst ? 1 : -1) * b2Dot(manifold.normal, way) > 0.1f * way.Length()) return true;
+    }
+    return false;
+}
+
+// All that can fall and stands on something that cannot, or on others that do.
+static std::unordered_set<const b2Body *> FindHeaps(b2World &world) {
+    std::unordered_set<const b2Body *> heaps;
+    std::vector<b2Body *> open;
+    for (b2Body *body = world.GetBodyList(); body; body = body->GetNext())
+        if (body->GetType() != b2_dynamicBody) open.push_back(body);
+    while (!open.empty()) {
+        b2Body &body = *open.back();
+        open.pop_back();
+        for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
+            if (edge->other->GetType() == b2_dynamicBody && IsTouching(*edge->contact) &&
+                heaps.insert(edge->other).second)
+                open.push_back(edge->other);
+    }
+    return heaps;
+}
+
 // The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
 // that a ball would pass through a flipper. Whom such a one meets costs a look at all contacts, so in a rain of sparks
-// only the fastest are followed: all of them took seconds.
+// only the fastest are followed: all of them took seconds. Nor is anybody who pushes others in a heap that stands on
+// something: there they push each other on until the library gives up on the floor.
 void PhyScene2D::FollowTheFastest(float seconds) {
     constexpr size_t kLooks = 100'000;
     leaps_.clear();
     for (const auto &[id, object] : objects_) {
         object->GetBody()->SetBullet(false);
         if (const float leap = object->GetLeap(seconds); leap > 0) leaps_.emplace_back(leap, object->GetBody());
+    }
+    const auto pushing = std::ranges::partition(leaps_, [](const Leap &leap) { return !PushesOthers(*leap.second); });
+    if (!pushing.empty()) {
+        const auto heaps = FindHeaps(world_);
+        const auto held =
+            std::ranges::remove_if(pushing, [&](const Leap &leap) { return heaps.contains(leap.second); });
+        leaps_.erase(held.begin(), held.end());
     }
     const size_t most = kLooks / (leaps_.size() + size_t(world_.GetContactCount()) + 1);
     if (leaps_.size() > most) {
@@ -165,9 +208,11 @@ void PhyScene2D::FollowTheFastest(float seconds) {
 void PhyScene2D::NoteStarts() {
     justMet_.clear();
     starts_.clear();
-    for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext())
+    for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext()) {
+        if (body->GetType() == b2_kinematicBody) PhyObject2D::Of(*body).NoteStart();
         if (body->GetType() == b2_dynamicBody && body->IsEnabled())
             starts_.push_back({body, body->GetWorldCenter(), body->GetPosition(), body->GetAngle()});
+    }
 }
 
 // The contact may name them the other way round.
@@ -176,29 +221,68 @@ bool PhyScene2D::HaveJustMet(b2Fixture &a, b2Fixture &b) const {
                                [&](const auto &met) { return met == std::pair(&a, &b) || met == std::pair(&b, &a); });
 }
 
+// What the other body of a contact holds against this one; null where one of the two is a sensor.
+static b2Fixture *GetWall(const b2ContactEdge &edge) {
+    b2Fixture *a = edge.contact->GetFixtureA(), *b = edge.contact->GetFixtureB();
+    if (a->IsSensor() || b->IsSensor()) return nullptr;
+    return a->GetBody() == edge.other ? a : b;
+}
+
+static bool IsInsideOfSomethingStatic(b2Body &body, const b2Vec2 &centre) {
+    for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
+        if (edge->other->GetType() == b2_staticBody)
+            if (b2Fixture *wall = GetWall(*edge); wall && wall->TestPoint(centre)) return true;
+    return false;
+}
+
+bool PhyScene2D::Crosses(const b2ContactEdge &edge, const b2Vec2 &from, const b2Vec2 &to, b2Vec2 &normal) const {
+    b2Fixture *wall = from == to ? nullptr : GetWall(edge);
+    b2RayCastOutput hit;
+    if (!wall || HaveJustMet(*edge.contact->GetFixtureA(), *edge.contact->GetFixtureB()) ||
+        !wall->RayCast(&hit, {from, to, 1}, 0))
+        return false;
+    normal = hit.normal;
+    return true;
+}
+
+PhyScene2D::Passed PhyScene2D::FindPassed(const Start &start) const {
+    const b2Vec2 now = start.body->GetWorldCenter();
+    b2ContactEdge *const contacts = start.body->GetContactList();
+    const auto findStatic = [&](const b2Vec2 &to) {
+        Passed passed;
+        for (b2ContactEdge *edge = contacts; edge && !passed.wall; edge = edge->next)
+            if (edge->other->GetType() == b2_staticBody && Crosses(*edge, start.centre, to, passed.normal))
+                passed.wall = edge->other;
+        return passed;
+    };
+    if (const Passed passed = findStatic(now); passed.wall) return passed;
+    for (b2ContactEdge *edge = contacts; edge; edge = edge->next) {
+        if (edge->other->GetType() != b2_kinematicBody) continue;
+        const b2Transform &before = PhyObject2D::Of(*edge->other).GetStart();
+        const b2Vec2 carried = edge->other->GetWorldPoint(b2MulT(before, start.centre));
+        Passed passed{edge->other};
+        if (!Crosses(*edge, carried, now, passed.normal)) continue;
+        if (!findStatic(carried).wall) passed.shift = carried - start.centre; // else it would press him into a wall
+        return passed;
+    }
+    return {};
+}
+
 // In a heap the library gives up on whom it has followed for a while, and then even a floor no longer counts for him.
-// Who has come through something static with his middle goes back to where he was, and stops there. The script's filter
-// has been heard: whom it lets through has no contact. But whom it holds since this very step may have passed before
-// that.
+// Who has come with his middle through something static, or through a lift, goes back to where he was, and stops there;
+// a lift has taken that place along. The script's filter has been heard: whom it lets through has no contact. But whom
+// it holds since this very step may have passed before that. And who began inside of something static is on his way
+// out, which may lead through what lies beside it.
 void PhyScene2D::TakeBackWhatFellThrough() {
-    for (const auto &[body, centre, position, angle] : starts_) {
-        const b2RayCastInput way{centre, body->GetWorldCenter(), 1};
-        if (way.p1 == way.p2) continue;
-        b2RayCastOutput wall;
-        const auto isBetween = [&](b2Contact &contact, const b2Body &other) {
-            b2Fixture &a = *contact.GetFixtureA(), &b = *contact.GetFixtureB();
-            const bool isA = a.GetBody() == &other;
-            return !a.IsSensor() && !b.IsSensor() && !HaveJustMet(a, b) &&
-                   (isA ? a : b).RayCast(&wall, way, isA ? contact.GetChildIndexA() : contact.GetChildIndexB()) &&
-                   HoldsItsCentre(*body); // a ring may have it on the far side of a wall
-        };
-        for (b2ContactEdge *edge = body->GetContactList(); edge; edge = edge->next) {
-            if (edge->other->GetType() != b2_staticBody || !isBetween(*edge->contact, *edge->other)) continue;
-            const b2Vec2 velocity = body->GetLinearVelocity();
-            body->SetTransform(position, angle);
-            body->SetLinearVelocity(velocity - std::min(b2Dot(velocity, wall.normal), 0.f) * wall.normal);
-            break;
-        }
+    for (const Start &start : starts_) {
+        b2Body &body = *start.body;
+        const Passed passed = FindPassed(start);
+        if (!passed.wall || IsInsideOfSomethingStatic(body, start.centre)) continue;
+        if (!HoldsItsCentre(body)) continue; // a ring may have it on the far side of a wall
+        const b2Vec2 velocity = body.GetLinearVelocity();
+        const b2Vec2 inwards = velocity - passed.wall->GetLinearVelocityFromWorldPoint(body.GetWorldCenter());
+        body.SetTransform(start.position + passed.shift, start.angle);
+        body.SetLinearVelocity(velocity - std::min(b2Dot(inwards, passed.normal), 0.f) * passed.normal);
     }
 }
 

@@ -9,6 +9,8 @@
 #include <deque>
 #include <map>
 
+struct b2ContactEdge;
+
 namespace kivo::physics2d {
 
 class PhyJoint2D;
@@ -60,11 +62,20 @@ private:
         b2Vec2 centre, position;
         float angle;
     };
+    // What a body has come through in a step.
+    struct Passed {
+        const b2Body *wall = nullptr;
+        b2Vec2 normal{0, 0}; // of the side on which the body was
+        b2Vec2 shift{0, 0};  // by which a lift has taken that place along
+    };
 
     bool RefusesChanges() const;
     void FollowTheFastest(float seconds);
     void NoteStarts();
     bool HaveJustMet(b2Fixture &a, b2Fixture &b) const;
+    // Whether the way leads through the other one of the contact, and on which side it enters.
+    bool Crosses(const b2ContactEdge &edge, const b2Vec2 &from, const b2Vec2 &to, b2Vec2 &normal) const;
+    Passed FindPassed(const Start &start) const;
     void TakeBackWhatFellThrough();
     void BringBackTheLost();
     static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);

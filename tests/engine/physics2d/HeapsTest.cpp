@@ -1,45 +1,128 @@
-// Heaps of planks that fall on a thin floor, at the frame rate that games begin with.
+// Heaps on thin floors and lifts, from which nothing may fall through, and heroes who are inside the ground.
 #include "engine/physics2d/IColSys2D.h"
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 using namespace kivo::physics2d;
 
 namespace {
 
-// How many of twenty planks are below the floor after three seconds.
-int CountLost(uint32_t seed) {
-    std::mt19937 random(seed);
-    const auto number = [&](float from, float to) { return std::uniform_real_distribution<float>(from, to)(random); };
-    IPhyScene2D *scene = GetSystem().CreateScene();
-    scene->SetGravity({0, -10});
-    const auto add = [&](const Vector2 &half, const Vector2 &position) {
-        IPhyObject2D *box = GetSystem().CreateBox(half);
-        box->SetDensity(1);
-        box->SetFriction(0.4f);
-        box->SetRestitution(0);
-        box->SetPosition(position);
-        scene->AddObject(box);
+class World : IPhyScene2D::IColCallback {
+public:
+    explicit World(uint32_t seed) : random_(seed) { scene_->SetGravity({0, -10}); }
+    ~World() { scene_->Release(); }
+
+    float Number(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random_); }
+    IPhyObject2D &Add(const Vector2 &half, const Vector2 &position, BodyType type = BodyType::Dynamic) {
+        IPhyObject2D &box = *GetSystem().CreateBox(half);
+        box.SetBodyType(type);
+        box.SetDensity(1);
+        box.SetFriction(0.4f);
+        box.SetRestitution(0);
+        box.SetPosition(position);
+        scene_->AddObject(&box);
         return box;
-    };
-    add({20, 0.1f}, {0, -0.1f})->SetBodyType(BodyType::Static);
+    }
+    // The filter then lets nobody through, but is asked.
+    void Filter() { scene_->SetContactFilterCallback(this); }
+    void Step(int frames) { scene_->Step(1 / float(frames)); }
+
+private:
+    bool ShouldCollide(IPhyObject2D &, IPhyObject2D &) override { return true; }
+    void OnBeginContact(IPhyObject2D &, IPhyObject2D &) override {}
+    void OnContact(IPhyObject2D &, IPhyObject2D &) override {}
+    void OnEndContact(IPhyObject2D &, IPhyObject2D &) override {}
+
+    std::mt19937 random_;
+    IPhyScene2D *scene_ = GetSystem().CreateScene();
+};
+
+struct Ground {
+    const char *name;
+    BodyType type;
+    float speed; // at most, up and down
+    bool isFiltered;
+};
+constexpr Ground kGrounds[] = {
+    {"floor", BodyType::Static, 0, false},
+    {"floor with a filter", BodyType::Static, 0, true},
+    {"platform", BodyType::Kinematic, 0, false},
+    {"lift", BodyType::Kinematic, 2, false},
+    {"lift that is moved by its position", BodyType::Static, 1, false},
+};
+
+// How many of twenty planks are below the floor after three seconds.
+int CountLostPlanks(uint32_t seed) {
+    World world(seed);
+    world.Add({20, 0.1f}, {0, -0.1f}, BodyType::Static);
     std::vector<IPhyObject2D *> planks;
     for (int i = 0; i < 20; ++i) {
-        planks.push_back(add({1, 0.1f}, {number(-0.5f, 0.5f), 3 + 0.4f * float(i)}));
-        planks.back()->SetRotation(number(0, 3));
+        planks.push_back(&world.Add({1, 0.1f}, {world.Number(-0.5f, 0.5f), 3 + 0.4f * float(i)}));
+        planks.back()->SetRotation(world.Number(0, 3));
     }
-    for (int step = 0; step < 90; ++step) scene->Step(1.f / 30);
-    const auto lost = std::ranges::count_if(planks, [](IPhyObject2D *plank) { return plank->GetPosition().y < -0.1f; });
-    scene->Release();
-    return int(lost);
+    for (int step = 0; step < 90; ++step) world.Step(30);
+    return int(std::ranges::count_if(planks, [](IPhyObject2D *plank) { return plank->GetPosition().y < -0.1f; }));
+}
+
+// How many of sixty things are below the ground after four seconds.
+int CountLost(const Ground &ground, int frames, uint32_t seed) {
+    World world(seed);
+    if (ground.isFiltered) world.Filter();
+    IPhyObject2D &floor = world.Add({20, 0.1f}, {0, -0.1f}, ground.type);
+    std::vector<IPhyObject2D *> things;
+    for (int i = 0; i < 60; ++i) {
+        const Vector2 half = i % 3 == 0 ? Vector2{0.2f, 0.2f} : i % 3 == 1 ? Vector2{0.6f, 0.06f} : Vector2{1, 0.1f};
+        things.push_back(&world.Add(half, {world.Number(-1, 1), 1 + 0.4f * float(i)}));
+        things.back()->SetRotation(world.Number(0, 3));
+    }
+    for (int step = 0; step < 4 * frames; ++step) {
+        const float time = float(step) / float(frames), way = ground.speed * std::sin(time);
+        if (ground.type == BodyType::Kinematic)
+            floor.SetLinearVelocity({0, ground.speed * std::cos(time)});
+        else if (ground.speed > 0)
+            floor.SetPosition({0, way - 0.1f});
+        world.Step(frames);
+    }
+    return int(std::ranges::count_if(
+        things, [&](IPhyObject2D *thing) { return thing->GetPosition().y < floor.GetPosition().y; }));
 }
 
 } // namespace
 
 TEST(Heaps, FallThroughNoFloor) {
     int lost = 0;
-    for (uint32_t seed = 0; seed < 100; ++seed) lost += CountLost(seed);
+    for (uint32_t seed = 0; seed < 100; ++seed) lost += CountLostPlanks(seed);
     EXPECT_EQ(lost, 0);
+}
+
+TEST(Heaps, FallThroughNothingThatMoves) {
+    for (const Ground &ground : kGrounds)
+        for (int frames : {20, 30}) {
+            int lost = 0;
+            for (uint32_t seed = 0; seed < 10; ++seed) lost += CountLost(ground, frames, seed);
+            EXPECT_EQ(lost, 0) << ground.name << ", " << frames << " frames a second";
+        }
+}
+
+// A block is set on a hero in a pit of blocks: jumping brings him out of it.
+TEST(Heaps, GroundLetsOutWhoIsInsideOfIt) {
+    for (float x : {-0.15f, -0.05f, 0.f, 0.05f, 0.15f}) {
+        World world(0);
+        for (int i = -4; i < 5; ++i) world.Add({0.5f, 0.5f}, {float(i), -0.5f}, BodyType::Static);
+        for (float side : {-1.f, 1.f}) world.Add({0.5f, 0.5f}, {side, 0.5f}, BodyType::Static);
+        IPhyObject2D &hero = world.Add({0.3f, 0.48f}, {x, 0.49f});
+        hero.SetFixedRotation(true);
+        for (int step = 0; step < 15; ++step) world.Step(30);
+        world.Add({0.5f, 0.5f}, {0, 0.5f}, BodyType::Static);
+        float highest = 0;
+        for (int step = 0; step < 90; ++step) {
+            if (step % 15 == 0) hero.SetLinearVelocity({0, 8});
+            world.Step(30);
+            highest = std::max(highest, hero.GetPosition().y);
+        }
+        EXPECT_GT(highest, 2) << "at " << x;
+    }
 }
