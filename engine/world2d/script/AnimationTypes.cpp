@@ -104,6 +104,13 @@ bool UnregisterEvent(Animation &self, Opt<PyObject *> callback) {
 }
 
 template <class A>
+constexpr const char *kResetText = "reset(): from the first key on; the object stays as it is";
+template <>
+constexpr const char *kResetText<SfxColor> =
+    "reset(): from the first key on; the object stays as it is. On its way back it goes on backwards, from the last "
+    "key on: a copy, sfxcolor(other), begins at the first";
+
+template <class A>
 constexpr Methods<PyAnimation<A>> kMethods = {
     Method<&A::InitEdit>("init_edit", "init_edit() -> bool; gives it an empty list of keys, unless it has a list"),
     Method<AddFrame<A>>("add_frame", "add_frame(keyframe) -> None, or False; starts it anew"),
@@ -115,7 +122,7 @@ constexpr Methods<PyAnimation<A>> kMethods = {
     Method<Attach<A>>("attach_obj", "attach_obj(obj) -> True; the object is in a canvas, and keeps it"),
     Method<Detach<A>>("detach_obj", "detach_obj() -> True"),
     Method<IsAttached>("is_attached", "is_attached() -> bool"),
-    Method<&A::Reset>("reset", "reset(): from the first key on; the object stays as it is"),
+    Method<&A::Reset>("reset", kResetText<A>),
     Method<RegisterEvent<A>>(
         "register_event", "register_event(callback, data = None, multiple = True): callback(self, data) at each end"),
     Method<UnregisterEvent<A>>("unregister_event", "unregister_event([callback]) -> bool"),
