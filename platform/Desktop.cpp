@@ -23,8 +23,9 @@ fs::path FromEnvironment(const char *name, const fs::path &otherwise) {
 }
 
 // The desktop's own settings name the folder in the user's language: XDG_PICTURES_DIR="$HOME/Bilder"
-fs::path ReadPicturesFolder(const fs::path &home) {
-    constexpr std::string_view key = "XDG_PICTURES_DIR=\"";
+fs::path ReadMediaFolder(const fs::path &home, Media media) {
+    const bool isPictures = media == Media::Pictures;
+    const std::string_view key = isPictures ? "XDG_PICTURES_DIR=\"" : "XDG_VIDEOS_DIR=\"";
     constexpr std::string_view homeName = "$HOME/";
     std::ifstream settings(FromEnvironment("XDG_CONFIG_HOME", home / ".config") / "user-dirs.dirs");
     for (std::string line; std::getline(settings, line);) {
@@ -32,7 +33,7 @@ fs::path ReadPicturesFolder(const fs::path &home) {
         std::string folder = line.substr(key.size(), line.rfind('"') - key.size());
         return folder.starts_with(homeName) ? home / folder.substr(homeName.size()) : fs::path(folder);
     }
-    return home / "Pictures";
+    return home / (isPictures ? "Pictures" : "Videos");
 }
 
 // As a shell looks for it.
@@ -62,10 +63,16 @@ std::optional<std::string> GetClipboardText() {
 bool OpenUrl(const std::string &url) { return IsProgramInstalled("xdg-open") && SDL_OpenURL(url.c_str()) == 0; }
 
 std::string PicturesFolder() {
-    fs::path folder = ReadPicturesFolder(FromEnvironment("HOME", "/"));
+    const fs::path folder = ReadMediaFolder(FromEnvironment("HOME", "/"), Media::Pictures);
     std::error_code error;
     fs::create_directories(folder, error);
     return error ? "" : folder.string();
+}
+
+std::string FindMediaFolder(Media media) {
+    const fs::path home = FromEnvironment("HOME", "/"), folder = ReadMediaFolder(home, media);
+    std::error_code ignored;
+    return fs::is_directory(folder, ignored) ? folder : home;
 }
 
 std::string CountryDiallingCode() {

@@ -17,6 +17,10 @@ bool OpenUrl(const std::string &url);
 // Where the user keeps pictures; made when it is missing. Empty when that fails.
 std::string PicturesFolder();
 
+// Where a dialog begins that lets the user choose one: their folder, if it is there, else his home.
+enum class Media { Pictures, Videos };
+std::string FindMediaFolder(Media media);
+
 // International dialling code of the user's country, digits only. Empty when the system does not know it.
 std::string CountryDiallingCode();
 

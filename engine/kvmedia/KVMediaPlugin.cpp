@@ -4,6 +4,7 @@
 #include "engine/kvmedia/VideoPlayerTextured.h"
 #include "engine/kvmedia/VideoPlayerWindowed.h"
 #include "engine/video/VideoLog.h"
+#include "platform/Desktop.h"
 #include "platform/dialog/FileDialog.h"
 
 namespace kivo::media {
@@ -65,16 +66,16 @@ bool KVMediaPlugin::StartPickVideo() {
     if (!picker_) picker_ = std::make_unique<platform::dialog::FileDialog>();
     if (picker_->IsOpen()) return false;
     std::error_code error;
-    const std::filesystem::path folder = std::filesystem::current_path(error);
-    if (error) {
+    if (const auto folder = std::filesystem::current_path(error); error) {
         LogError("PickVideo: GetCurrentDirectory Error: %d", error.value());
         PostMediaEvent(MEDIA_EVENT_PICK_VIDEO_FAILED);
         return true;
     }
-    picker_->Open(folder, {"Video Files(*.mp4;*.mkv;*.avi;) ", "*.mp4;*.mkv;*.avi;"}, [](auto path) {
-        path ? PostMediaEvent(MEDIA_EVENT_PICK_VIDEO_SUCCEEDED, *path)
-             : PostMediaEvent(MEDIA_EVENT_PICK_VIDEO_CANCELLED);
-    });
+    picker_->Open(platform::FindMediaFolder(platform::Media::Videos),
+                  {"Video Files(*.mp4;*.mkv;*.avi;) ", "*.mp4;*.mkv;*.avi;"}, [](auto path) {
+                      path ? PostMediaEvent(MEDIA_EVENT_PICK_VIDEO_SUCCEEDED, *path)
+                           : PostMediaEvent(MEDIA_EVENT_PICK_VIDEO_CANCELLED);
+                  });
     return true;
 }
 

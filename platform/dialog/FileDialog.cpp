@@ -27,7 +27,8 @@ void FileDialog::Open(const fs::path &folder, const FileFilter &filter, Answer a
     answer_ = std::move(answer);
     if (!Dialog::CanShow()) return End({});
     filter_ = filter;
-    ShowFolder(folder);
+    std::error_code ignored;
+    ShowFolder(fs::is_directory(lastFolder_, ignored) ? lastFolder_ : folder);
     dialog_.Focus(name_);
     if (!dialog_.Open("Open", kSize, {}, owner)) End({});
 }
@@ -74,6 +75,7 @@ void FileDialog::Choose() {
 
 void FileDialog::End(std::optional<std::string> path) {
     dialog_.Close();
+    if (path) lastFolder_ = fs::path(*path).parent_path();
     std::exchange(answer_, nullptr)(std::move(path));
 }
 

@@ -21,7 +21,7 @@ public:
 
     FileDialog();
     // Where nobody could see it, it is cancelled at once. The answer comes once, unless this object ends before.
-    // It stays in front of its owner.
+    // It stays in front of its owner, and begins where the last file was chosen, the first time in this folder.
     void Open(const std::filesystem::path &folder, const FileFilter &filter, Answer answer, WindowHandle owner = 0);
     bool IsOpen() const { return dialog_.IsOpen(); }
 
@@ -36,7 +36,7 @@ private:
     List &entries_;
     EditField &name_;
     Label &hint_;
-    std::filesystem::path folder_;
+    std::filesystem::path folder_, lastFolder_; // that it shows; of the last file
     FileFilter filter_;
     Answer answer_;
 };

@@ -1,6 +1,7 @@
 #include "engine/toolkit/dialogs/Win32PickImageDlg.h"
 
 #include "engine/toolkit/Win32Window.h"
+#include "platform/Desktop.h"
 
 namespace kivo::toolkit {
 
@@ -16,7 +17,7 @@ void Win32PickImageDlg::SetSizes(int smallWidth, int smallHeight, int bigWidth, 
 void Win32PickImageDlg::Start() {
     worker_.Join();
     std::error_code ignored; // the saving will tell
-    const std::filesystem::path current = std::filesystem::current_path(ignored), folder = current / "res/picked_image";
+    const std::filesystem::path folder = std::filesystem::current_path(ignored) / "res/picked_image";
     std::filesystem::create_directories(folder, ignored);
     const auto answer = [this, folder](std::optional<std::string> picture) {
         if (!picture) {
@@ -28,7 +29,7 @@ void Win32PickImageDlg::Start() {
             if (!stop.stop_requested()) platform::PostMessage(parent_, WindowMessage::ImagePicked);
         });
     };
-    dialog_.Open(current,
+    dialog_.Open(platform::FindMediaFolder(platform::Media::Pictures),
                  {"Image Files(*.png;*.tga;*.jpg;*.jpeg;*.bmp;*.dds) ", "*.png;*.tga;*.jpg;*.jpeg;*.bmp;*.dds"}, answer,
                  parent_);
 }

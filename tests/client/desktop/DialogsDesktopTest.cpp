@@ -200,6 +200,7 @@ TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) 
 }
 
 TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgain) {
+    setenv("HOME", folder.Path().c_str(), 1); // it has no folder for pictures
     std::filesystem::copy(
         std::filesystem::path(KIVO_TEST_DATA "/../../../engine/kvimage/data/palette.png").lexically_normal(), "a.png");
     const std::string copy = folder.Path() / "res/picked_image/a_small.png";
@@ -212,6 +213,21 @@ TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgai
     ASSERT_TRUE(GetsKeyboard("Open"));
     EXPECT_EQ(Cause("key Escape"), "2" + copy);
     EXPECT_THAT(gameHeard, IsEmpty());
+}
+
+TEST_F(DialogsDesktopTest, ThePickerBeginsWithThePlayersPicturesAndThenWhereHeWas) {
+    folder.Write("user-dirs.dirs", "XDG_PICTURES_DIR=\"" + folder.Path().string() + "/Bilder\"\n");
+    const std::filesystem::path picture = KIVO_TEST_DATA "/../../../engine/kvimage/data/palette.png";
+    std::filesystem::create_directories("Bilder/trip");
+    std::filesystem::copy(picture.lexically_normal(), "Bilder/a.png");
+    std::filesystem::copy(picture.lexically_normal(), "Bilder/trip/b.png");
+    const std::string copies = folder.Path() / "res/picked_image/";
+    for (const auto &[keys, name] : {std::pair("a", "a"), {"t r i p slash b", "b"}, {"b", "b"}}) {
+        ASSERT_TRUE(window.PickImage(4, 4, 8, 8, answers));
+        ASSERT_TRUE(GetsKeyboard("Open"));
+        EXPECT_EQ(Cause("key " + std::string(keys) + " period p n g Return"), "0" + copies + name + "_small.png");
+        ASSERT_TRUE(GetsKeyboard("Game"));
+    }
 }
 
 TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {

@@ -129,6 +129,7 @@ TEST_F(MediaDesktopTest, ThePlayerLiesOverTheWindow) {
 
 TEST_F(MediaDesktopTest, ThePickerGivesAFileThatExists) {
     for (const char *name : {"a.txt", "b.MP4", "clips/c.avi"}) folder.Write(name, "");
+    setenv("HOME", folder.Path().c_str(), 1); // where it begins
     const auto open = [&] {
         EXPECT_TRUE(Plugin().StartPickVideo());
         EXPECT_FALSE(Plugin().StartPickVideo());
@@ -138,12 +139,12 @@ TEST_F(MediaDesktopTest, ThePickerGivesAFileThatExists) {
 
     open();
     EXPECT_EQ(Cause("key n o Return Escape").kind, MEDIA_EVENT_PICK_VIDEO_CANCELLED);
-    open();
-    Act("key c l i p s Return type xc.av");
-    EXPECT_EQ(pathOf(Cause("key i Home Delete Return")), folder.Path() / "clips/c.avi");
     open(); // the lines are "../", "clips/" and "b.MP4"
     EXPECT_EQ(pathOf(Cause("search --name '^Open$' mousemove --window %1 100 110 click --repeat 2 --delay 20 1")),
               folder.Path() / "b.MP4");
+    open();
+    Act("key c l i p s Return type xc.av");
+    EXPECT_EQ(pathOf(Cause("key i Home Delete Return")), folder.Path() / "clips/c.avi");
     EXPECT_EQ(s_keys, 0);
     open();
     Plugin().CloseAll();
