@@ -305,6 +305,25 @@ def hopping_pictures(scene, camera, vector, world, **names):
     raise AssertionError(map(hex, firsts))
 
 
+def land(scene, walk, camera, vector, cc, zidaruz, **names):
+    """From a meadow one sees a lake in front of hills, and trees on them."""
+    zidaruz.clear_post_ui_process()
+    scene.terrain_range = 200.0
+    yield
+    yield playing.until(lambda: scene.get_progress() == 1)
+    walk()
+    yield
+    seen = yield playing.look()
+    middle = [seen.at(x, y) for y in range(24, 44) for x in range(96)]
+
+    def count(colours, is_so):
+        return sum(is_so(*[colour >> shift & 255 for shift in (16, 8, 0)]) for colour in colours)
+    water = count(middle, lambda red, green, blue: blue > green + 20 > red + 40)
+    trees = count(middle, lambda red, green, blue: green < 110 and green > red and green > blue)
+    meadow = count(seen.pixels[-96 * 10:], lambda red, green, blue: green > 110 and green > red > blue)
+    assert seen.at(48, 2) == 0xa8c4d8 and water > 150 and trees > 30 and meadow > 700, (water, trees, meadow)
+
+
 OF_PAGES = {
     "README": (painting,),
     "effect-kinds": (tracks_of_wheels,),
@@ -314,5 +333,6 @@ OF_PAGES = {
     "shaders": (glass, ember, states),
     "text": (pixels, screenshots),
     "world2d": (hard_pixels,),
+    "your-land": (land,),
     "your-models": (hopping_pictures,),
 }
