@@ -63,7 +63,9 @@ void ListView::addChild(Node *child, int localZOrder, int tag) {
 // From the back, where removing all costs nothing.
 void ListView::onChildLeaving(Node *child) {
     const auto place = std::ranges::find(_places | std::views::reverse, child, &Place::item);
-    if (place != _places.rend()) _places.erase(place.base() - 1);
+    if (place != _places.rend()) place->item = nullptr;
+    while (!_places.empty() && !_places.back().item) _places.pop_back();
+    if (child == _inHand) _inHand = nullptr;
     const auto found = std::ranges::find(_items | std::views::reverse, child);
     if (found == _items.rend()) return;
     const auto next = _items.erase(found.base() - 1);
@@ -95,6 +97,7 @@ void ListView::setDirection(Direction direction) {
 
 void ListView::doLayout() {
     if (_refreshDirty) refreshView();
+    if (!isPressed()) _inHand = nullptr;
 }
 
 // A parameter that others hold too is not the list's to change.
@@ -112,44 +115,72 @@ void ListView::renewLayoutParameter(Widget &item, bool isFirst) const {
 void ListView::refreshView() {
     const RefPtr self(this);
     const float scrolled = getScrolled();
+    const bool isFollowing = keepsWhatIsSeen() && followsItsEnd();
     const std::optional<Place> landmark = keepsWhatIsSeen() ? findLandmark() : std::nullopt;
     _places.clear();
     float length = 0;
     for (int index = 0; Widget * item : _items) {
         const Size size = item->getFootprint().size;
         if (index) length += _itemsMargin;
-        _places.push_back({item, length});
-        length += isHorizontal() ? size.width : size.height;
+        _places.push_back({item, length, isHorizontal() ? size.width : size.height});
+        length += _places.back().length;
         renewLayoutParameter(*item, index == 0);
         item->setLocalZOrder(index++);
     }
     _refreshDirty = false; // before the listener hears of the new size, and asks for it
     setInnerContainerSize(isHorizontal() ? Size{length, 0} : Size{0, length});
     _inner->forceDoLayout();
-    if (landmark) keepInPlace(*landmark, scrolled);
+    if (isFollowing) return setScrolled(INFINITY);
+    if (!landmark) return;
+    const auto now = std::ranges::find(_places, landmark->item, &Place::item);
+    if (now == _places.end()) return;
+    // One that closes gives up first what is hidden of it.
+    const float hidden = scrolled - landmark->start, seen = landmark->length - hidden;
+    setScrolled(now->start + std::min(hidden, std::max(now->length - seen, 0.f)));
 }
 
 float ListView::getScrolled() const {
     return isHorizontal() ? -_inner->getPositionX() : _inner->getPositionY() - getLowestPosition().y;
 }
 
-// The first that begins in the view, so that one which grows does it downwards, else the last above. At the beginning
-// there is none, for what comes there is to be seen.
-std::optional<ListView::Place> ListView::findLandmark() const {
-    const float begin = getScrolled(), length = isHorizontal() ? getContentSize().width : getContentSize().height;
-    if (!(begin > kAtEdge)) return {};
-    const auto next = std::ranges::lower_bound(_places, begin, {}, &Place::start);
-    if (next != _places.end() && next->start < begin + length) return *next;
-    return next != _places.begin() ? std::optional(next[-1]) : std::nullopt;
+void ListView::setScrolled(float scrolled) {
+    const Vec2 lowest = getLowestPosition();
+    const float way = std::clamp(scrolled, 0.f, isHorizontal() ? -lowest.x : -lowest.y) - getScrolled();
+    if (std::isfinite(way)) shiftInnerContainer(isHorizontal() ? Vec2{-way, 0} : Vec2{0, way});
 }
 
-void ListView::keepInPlace(const Place &landmark, float scrolled) {
-    const auto now = std::ranges::find(_places, landmark.item, &Place::item);
-    if (now == _places.end()) return;
+std::vector<ListView::Place>::const_iterator ListView::findEdge() const {
+    const auto next = std::ranges::upper_bound(_places, std::max(getScrolled(), 0.f), {}, &Place::start);
+    return next == _places.begin() ? next : next - 1;
+}
+
+// As a full chat does. What only comes below leaves the list where it is.
+bool ListView::followsItsEnd() const {
     const Vec2 lowest = getLowestPosition();
-    const float end = isHorizontal() ? -lowest.x : -lowest.y;
-    const float way = std::clamp(scrolled + now->start - landmark.start, 0.f, end) - getScrolled();
-    if (std::isfinite(way)) shiftInnerContainer(isHorizontal() ? Vec2{-way, 0} : Vec2{0, way});
+    if (_places.empty() || _items.back() == _places.back().item) return false;
+    if (!(getScrolled() >= (isHorizontal() ? -lowest.x : -lowest.y) - kAtEdge)) return false;
+    return std::any_of(_places.begin(), findEdge() + 1, [](const Place &place) { return !place.item; });
+}
+
+// What opens does it downwards, so it is the item in hand, else the one at the view's edge, be it partly hidden. When
+// that has left, it is what has come for it, or else the next, which is then to be seen whole. At the beginning there
+// is none, for what comes there is to be seen.
+std::optional<ListView::Place> ListView::findLandmark() const {
+    const float begin = getScrolled(), length = isHorizontal() ? getContentSize().width : getContentSize().height;
+    if (!(begin > kAtEdge) || _places.empty()) return {};
+    const auto edge = findEdge();
+    if (const auto held = std::find_if(edge, _places.end(), [&](const Place &place) { return place.item == _inHand; });
+        _inHand && held != _places.end() && held->start < begin + length)
+        return *held;
+    if (edge->item) return *edge;
+
+    const auto isHere = [](const Place &place) { return place.item != nullptr; };
+    const auto above = std::find_if(std::reverse_iterator(edge), _places.rend(), isHere);
+    const auto gone = above - std::reverse_iterator(edge);
+    const ssize_t successor = (above == _places.rend() ? 0 : getIndex(above->item) + 1) + gone;
+    const Widget *next = std::find_if(edge, _places.end(), isHere)->item;
+    if (successor >= getIndex(next)) return Place{next, begin, 0};
+    return Place{_items[size_t(successor)], edge->start, edge->length};
 }
 
 // --- Selection
@@ -163,6 +194,7 @@ void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *t
     const ssize_t index = getIndex(dynamic_cast<Widget *>(item));
     if (index < 0) return;
     _curSelectedIndex = index;
+    _inHand = _items[size_t(index)];
     if (!sender->isHighlighted()) return;
     if (type == TouchEventType::BEGAN) selectedItemEvent(EventType::ON_SELECTED_ITEM_START);
     if (type == TouchEventType::ENDED) selectedItemEvent(EventType::ON_SELECTED_ITEM_END);

@@ -7,7 +7,8 @@ namespace cocos2d::ui {
 // A scroll view whose content is its items, one below the other or side by side. Each widget that is added to it is an
 // item, until it leaves the inner container in whatever way. The list gives the items their z orders and layout
 // parameters, and lays them out once before the next drawing, however many have changed. What the player sees then
-// stays where it is, unless that is the beginning.
+// stays where it is, unless that is the beginning: the item in his hand, else the first in sight. At its end a list
+// that loses items above as others come below stays there.
 //
 // An index that is out of range does nothing.
 class ListView : public ScrollView, private Layout::Observer {
@@ -72,8 +73,8 @@ protected:
 
 private:
     struct Place {
-        const Widget *item;
-        float start; // from the beginning of the content
+        const Widget *item;  // null: it has left since
+        float start, length; // from the beginning of the content
     };
 
     void onChildChanged() override { _refreshDirty = true; }
@@ -83,12 +84,17 @@ private:
     void refreshView();
     // From the beginning of the content to that of the view.
     float getScrolled() const;
-    // The place of the item by which the player sees whether the content moves.
+    // As far as there is content.
+    void setScrolled(float scrolled);
+    // The last place that begins before the view does, or with it. There is one, unless the list was empty.
+    std::vector<Place>::const_iterator findEdge() const;
+    bool followsItsEnd() const;
+    // An item by which the player sees whether the content moves, and where it was, or is to be.
     std::optional<Place> findLandmark() const;
-    void keepInPlace(const Place &landmark, float scrolled);
 
-    std::vector<Widget *> _items; // the inner container holds them
-    std::vector<Place> _places;   // as of the last layout, of those that have not left since
+    std::vector<Widget *> _items;    // the inner container holds them
+    std::vector<Place> _places;      // as of the last layout; the last is of one that has not left
+    const Widget *_inHand = nullptr; // touched since the last layout, or still; to be compared alone
     float _itemsMargin = 0;
     Gravity _gravity = Gravity::CENTER_VERTICAL;
     bool _refreshDirty = false;

@@ -99,6 +99,7 @@ protected:
 
     void reportScroll(EventType event);
     // Both take a position of the inner container.
+    bool isPressed() const { return _touch; }
     void jumpToDestination(const Vec2 &position);
     void scrollToDestination(const Vec2 &position, float seconds, bool attenuated);
     // Moves the container under a content that stays where it is on the screen.

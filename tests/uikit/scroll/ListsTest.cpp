@@ -144,11 +144,100 @@ TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
             list->forceDoLayout();
             const float hidden = isHorizontal ? 3 * 80 + 20 : 3 * 50 + 20;
             list->getInnerContainer()->setPosition(isHorizontal ? Vec2{-hidden, 0} : Vec2{0, hidden - 400});
-            const Vec2 before = findMiddle(list, "e");
+            const Vec2 before = findMiddle(list, "d"); // which is partly hidden
             change(list);
             draw();
-            EXPECT_THAT(findMiddle(list, "e"), IsNear(before.x, before.y));
+            EXPECT_THAT(findMiddle(list, "d"), IsNear(before.x, before.y));
         }
+}
+
+// Wherever the row is touched, and also when it is partly hidden.
+TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
+    const auto insert = [](ListView *list, ssize_t index, int count) {
+        while (count-- > 0) list->insertCustomItem(makeBlank({80, 50}, "new"), index);
+    };
+    const struct {
+        std::function<void(ListView *, ssize_t)> change; // by a tap on the item of that index
+        ptrdiff_t under;                                 // so many rows below the tapped one
+    } cases[] = {
+        {[](ListView *list, ssize_t index) { list->removeItem(index); }, 1},
+        {[](ListView *list, ssize_t index) { list->removeItem(index), list->removeItem(index); }, 2},
+        {[&](ListView *list, ssize_t index) { insert(list, index + 1, 3); }, 0},
+        {[&](ListView *list, ssize_t index) { insert(list, index, 3); }, 0},
+        {[](ListView *list, ssize_t index) {
+             list->getItem(index)->setContentSize({200, 200});
+         },
+         0},
+        {[&](ListView *list, ssize_t index) { // one group closes, and the next opens
+             insert(list, index + 1, 3);
+             for (int count = 0; count < 4; ++count) list->removeItem(index - 4);
+         },
+         0},
+    };
+    for (const bool isHorizontal : {false, true})
+        for (const auto &[change, under] : cases)
+            for (const float place : {5.f, 25.f, 60.f, 120.f, 195.f}) { // in the view
+                SCOPED_TRACE(testing::PrintToString(std::tuple(isHorizontal, &change - &cases[0].change, place)));
+                ListView *list = show(ListView::create(), {200, 200});
+                if (isHorizontal) list->setDirection(ScrollView::Direction::HORIZONTAL);
+                std::vector<RefPtr<Widget>> rows;
+                for (int count = 0; count < 40; ++count) {
+                    Widget *row = rows.emplace_back(makeBlank({50, 50}));
+                    row->setTouchEnabled(true);
+                    row->addTouchEventListener([&, list](Widget *item, auto event) {
+                        if (event == Widget::TouchEventType::ENDED) change(list, list->getIndex(item));
+                    });
+                    list->pushBackCustomItem(row);
+                }
+                list->forceDoLayout();
+                const float hidden = 12 * 50 + 20;
+                list->getInnerContainer()->setPosition(isHorizontal ? Vec2{-hidden, 0} : Vec2{0, hidden - 1800});
+                const Vec2 at = isHorizontal ? Vec2{place, 100} : Vec2{10, 200 - place};
+                const auto findTouched = [&] {
+                    return std::ranges::find_if(rows,
+                                                [&](Widget *row) { return row->getParent() && row->hitTest(at); }) -
+                           rows.begin();
+                };
+                const ptrdiff_t touched = findTouched();
+                click(at);
+                draw();
+                EXPECT_EQ(findTouched(), touched + under);
+                list->removeFromParent();
+            }
+}
+
+TEST_F(ListsTest, APartlyHiddenRowGivesUpWhatIsHiddenWhenItCloses) {
+    auto *list = makeList<ListView>(100, "abcdefghij");
+    Widget *row = list->getItem(2);
+    row->setContentSize({80, 300});
+    list->forceDoLayout();
+    list->getInnerContainer()->setPositionY(340 - 650); // 60 are seen
+    const std::tuple<float, float, float> steps[] = {{280, 100, 40}, {70, 100, 40}, {50, 100, 50}, {90, 100, 10}};
+    for (const auto &[height, top, next] : steps) {
+        row->setContentSize({80, height});
+        draw();
+        EXPECT_EQ(std::min(row->convertToWorldSpace({0, height}).y, 100.f), top);
+        EXPECT_EQ(list->getItem(3)->convertToWorldSpace({0, 50}).y, next) << height;
+    }
+}
+
+TEST_F(ListsTest, AFullListStaysAtItsEndWhateverTheHeightsOfItsLines) {
+    auto *list = makeList<ListView>(100, "abcdefghij");
+    list->jumpToPercent({.y = 100});
+    const auto getBelow = [&] { return -list->getInnerContainer()->getPositionY(); };
+    for (const float height : {50.f, 20.f, 90.f, 130.f}) {
+        list->pushBackCustomItem(makeBlank({80, height}));
+        list->removeItem(0);
+        draw();
+        EXPECT_EQ(getBelow(), 0);
+    }
+    list->pushBackCustomItem(makeBlank({80, 30}));
+    draw();
+    EXPECT_EQ(getBelow(), 30);
+    list->pushBackCustomItem(makeBlank({80, 30}));
+    list->removeItem(0);
+    draw();
+    EXPECT_EQ(getBelow(), 60);
 }
 
 TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefore) {
