@@ -182,6 +182,7 @@ void RichText::reportElement(Touch *touch, Event *event) {
 
 // An element may lie outside the widget's own content; a list above hears of that touch all the same.
 bool RichText::onTouchBegan(Touch *touch, Event *event) {
+    if (isKeptAbove(*touch)) return false;
     const bool isOwn = Widget::onTouchBegan(touch, event);
     if (!isOpenAt(touch->getMiddle()) || !findTouched(*touch)) return isOwn;
     if (!isOwn) propagateTouchEvent(TouchEventType::BEGAN, touch);

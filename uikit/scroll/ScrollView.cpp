@@ -188,6 +188,11 @@ void ScrollView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch 
     Layout::interceptTouchEvent(type, sender, touch);
 }
 
+// Also from a second widget at that place, when the first has let it through.
+bool ScrollView::keepsTouch(const Touch &touch) const {
+    return (isFlung() || (_stopsGlide && _touch == &touch)) && isTouchEnabled() && isReachable(touch);
+}
+
 // Of views inside each other that scroll along an axis, one alone follows the touch there until it ends.
 void ScrollView::shareTouch(const Touch &touch, Widget *sender) {
     std::vector<ScrollView *> views; // from the innermost out
@@ -264,8 +269,12 @@ void ScrollView::onEnter() {
     Layout::onEnter();
 }
 
+// It is at rest when it comes back.
 void ScrollView::onExit() {
-    if (std::exchange(_touch, nullptr)) jumpToDestination(_inner->getPosition());
+    const bool wasGliding = _glide.has_value();
+    const Vec2 end = _travel ? _travel->to : _inner->getPosition();
+    if (std::exchange(_touch, nullptr) || _travel || _glide || _bounce) jumpToDestination(end);
+    if (wasGliding) restOnPixel();
     Layout::onExit();
 }
 

@@ -77,6 +77,8 @@ public:
     virtual void endRecordSlidAction();
 
     void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) override;
+    // One that stops it.
+    bool keepsTouch(const Touch &touch) const override;
     void update(float seconds) override;
     void onEnter() override;
     void onExit() override;
@@ -97,9 +99,9 @@ protected:
     // The lowest position of the inner container that leaves no gap; the highest is (0, 0).
     Vec2 getLowestPosition() const;
 
+    bool isPressed() const { return _touch; }
     void reportScroll(EventType event);
     // Both take a position of the inner container.
-    bool isPressed() const { return _touch; }
     void jumpToDestination(const Vec2 &position);
     void scrollToDestination(const Vec2 &position, float seconds, bool attenuated);
     // Moves the container under a content that stays where it is on the screen.

@@ -35,6 +35,11 @@ bool Slider::hitTest(const Vec2 &worldPoint) const {
     return Rect(Vec2::ZERO, getContentSize()).unionWithRect(round).containsPoint(convertToNodeSpace(worldPoint));
 }
 
+// Also one that lets those above know.
+bool Slider::onTouchBegan(Touch *touch, Event *event) {
+    return !isKeptAbove(*touch) && PictureWidget::onTouchBegan(touch, event);
+}
+
 void Slider::reportTouch(TouchEventType type) {
     if (type == TouchEventType::BEGAN) follow(getTouchBeganPosition());
     if (type == TouchEventType::MOVED && isEnabled()) follow(getTouchMovePosition());

@@ -31,6 +31,7 @@ public:
     void draw(IRenderer *renderer, const Mat4 &transform, uint32_t flags) override;
 
 protected:
+    bool onTouchBegan(Touch *touch, Event *event) override;
     void reportTouch(TouchEventType type) override;
     std::span<PictureSlot> getPictures() override { return _pictures; }
     void onSizeChanged() override;

@@ -170,8 +170,14 @@ bool Widget::isOpenAt(const Vec2 &worldPoint) const {
 
 bool Widget::isReachable(const Touch &touch) const { return hitTest(touch.getMiddle()) && isOpenAt(touch.getMiddle()); }
 
+bool Widget::isKeptAbove(const Touch &touch) const {
+    for (const Widget *above = getWidgetParent(); above; above = above->getWidgetParent())
+        if (above->keepsTouch(touch)) return true;
+    return false;
+}
+
 bool Widget::onTouchBegan(Touch *touch, Event *) {
-    if (!isReachable(*touch)) return false;
+    if (!isReachable(*touch) || (!_propagateTouchEvents && isKeptAbove(*touch))) return false;
     _touchBeganPosition = touch->getLocation();
     setHighlighted(true);
     propagateTouchEvent(TouchEventType::BEGAN, touch);

@@ -102,6 +102,8 @@ public:
 
     // A widget below this one is touched. It hands that on upwards. Both widgets live until it is over.
     virtual void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch);
+    // Whether a touch is for this widget alone, whatever it has met in it.
+    virtual bool keepsTouch(const Touch &) const { return false; }
     // The nearest one above it, whatever lies between.
     Widget *getWidgetParent() const;
 
@@ -123,6 +125,8 @@ protected:
     bool isOpenAt(const Vec2 &worldPoint) const;
     // The touch is on a pixel that shows it.
     bool isReachable(const Touch &touch) const;
+    // For one that acts as soon as it is pressed, or does not let those above know: it has to leave that touch alone.
+    bool isKeptAbove(const Touch &touch) const;
     void propagateTouchEvent(TouchEventType type, Touch *touch);
 
     // It has been highlighted, enabled, or the reverse.

@@ -435,6 +435,27 @@ TEST_F(ListsTest, ADragTurnsToTheNearestPageAndAFlickToTheNext) {
     EXPECT_EQ(shown->getContentSize(), (Size{300, 50}));
 }
 
+TEST_F(ListsTest, APageThatTurnsAsItsViewLeavesTheSceneHasTurned) {
+    const RefPtr pages = show(PageView::create(), {200, 100});
+    for (int count = 0; count < 3; ++count) {
+        Layout *page = Layout::create();
+        page->setTouchEnabled(true);
+        page->addTouchEventListener(note());
+        pages->addPage(page);
+    }
+    draw();
+    for (const bool byHand : {true, false}) {
+        byHand ? drag({160, 50}, {100, 50}, 2) : pages->scrollToPage(2);
+        pass(3);
+        pages->removeFromParent();
+        scene->addChild(pages);
+        EXPECT_EQ(pages->getInnerContainer()->getPositionX(), byHand ? -200 : -400);
+        takeHeard();
+        click({50, 50});
+        EXPECT_EQ(takeHeard(), "02");
+    }
+}
+
 TEST_F(ListsTest, WhatGoesFurtherUpOrDownThanAsideTurnsNoPage) {
     PageView *pages = show(PageView::create(), {100, 300});
     for (int count = 0; count < 3; ++count) {

@@ -1,6 +1,8 @@
 #include "tests/support/uikit/WidgetFixture.h"
+#include "uikit/richtext/RichText.h"
 #include "uikit/scroll/ContainerScrollView.h"
 #include "uikit/ui/Button.h"
+#include "uikit/ui/Slider.h"
 
 namespace cocos2d::ui {
 namespace {
@@ -186,6 +188,103 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
     press({50, 50});
     moveTo({50, 52});
     EXPECT_EQ(getScrolled(), caught + 2);
+}
+
+// Whatever a view that glides brings under the finger. At rest it is used, and keeps its drags.
+TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
+    const auto makeCard = [&](const Vec2 &place) {
+        Widget *card = makeBlank({300, 2300});
+        card->setTouchEnabled(true);
+        card->setPropagateTouchEvents(false);
+        card->addTouchEventListener(note());
+        card->setPosition(place);
+        return card;
+    };
+    const auto makeSlider = [&](const Vec2 &place) {
+        Slider *slider = Slider::create();
+        slider->ignoreContentAdaptWithSize(false);
+        slider->setContentSize({300, 2300});
+        slider->addEventListener(note());
+        slider->setPosition(place);
+        return slider;
+    };
+    const std::function<Widget *(const Vec2 &)> makers[] = {
+        makeCard, makeSlider,
+        [&](const Vec2 &place) {
+            Slider *slider = makeSlider(place);
+            slider->setPropagateTouchEvents(true);
+            return slider;
+        },
+        [&](const Vec2 &place) { // through which the card below it is touched, too
+            Widget *card = makeCard(place), *glass = makeBlank({300, 2300});
+            glass->setAnchorPoint(Vec2::ZERO);
+            glass->setTouchEnabled(true);
+            glass->setSwallowTouches(false);
+            card->addChild(glass);
+            return card;
+        },
+        [&](const Vec2 &place) {
+            RichText *text = RichText::create();
+            text->pushBackElement(RichElementCustomNode::create(makeBlank({300, 2300})));
+            text->getElement(0)->setTouchEnabled(true);
+            text->setTouchEnabled(true);
+            text->addElementTouchEventListener([&](RichElement *, Touch *, Event *) { heard += "link"; });
+            text->setPosition(place);
+            return text;
+        }};
+    for (const float turned : {0.f, 90.f})
+        for (const auto &make : makers) {
+            SCOPED_TRACE(testing::PrintToString(std::pair(turned, &make - makers)));
+            scroll->setScale(turned ? 0.8f : 1);
+            scroll->setPosition(0, turned ? 240 : 0);
+            scroll->setRotation(turned);
+            scroll->jumpToPercent({.y = 0});
+            Widget *widget = make({150, 1150});
+            scroll->addChild(widget);
+            draw();
+            widget->setTouchEnabled(false);
+            drag({50, 50}, turned ? Vec2{150, 50} : Vec2{50, 150}, 5);
+            widget->setTouchEnabled(true);
+            pass(3);
+            takeHeard();
+            const float caught = getScrolled();
+            EXPECT_GT(caught, 100);
+            click({70, 70});
+            pass(5);
+            EXPECT_NEAR(getScrolled(), caught, 0.7f);
+            EXPECT_EQ(takeHeard(), "");
+            click({80, 70});
+            EXPECT_NE(takeHeard(), "");
+            widget->removeFromParent();
+        }
+}
+
+TEST_F(ScrollViewTest, OneThatLeavesTheSceneOnItsWayIsAtRestWhenItIsBack) {
+    Button *button = Button::create();
+    button->setContentSize({300, 2300});
+    button->setAnchorPoint(Vec2::ZERO);
+    button->addTouchEventListener(note());
+    scroll->addChild(button);
+    const std::pair<std::function<void()>, float> ways[] = {
+        {[&] {
+             drag({50, 50}, {50, 150}, 5);
+         },
+         0},
+        {[&] { scroll->scrollToPercent({.y = 50}, 1, true); }, 1000},
+    };
+    for (const auto &[go, arrival] : ways) {
+        go();
+        pass(3);
+        const float left = getScrolled();
+        scroll->removeFromParent();
+        pass(3);
+        scene->addChild(scroll);
+        pass(3);
+        EXPECT_NEAR(getScrolled(), arrival ? arrival : left, 0.5f);
+        takeHeard();
+        click({50, 50});
+        EXPECT_EQ(takeHeard(), "02");
+    }
 }
 
 TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
