@@ -1,5 +1,6 @@
 #include "uikit/font/TextLayout.h"
 
+#include <cctype>
 #include <vector>
 
 namespace cocos2d {
@@ -47,11 +48,20 @@ bool mayBreak(char16_t last, char16_t next) {
     return !isOf(last, kOpening) && !isOf(last, kUnitsBefore) && !isOf(next, kClosing) && !isOf(next, kUnitsBehind);
 }
 
+// Whether a hyphen ends there and its word goes on. A minus, a dash of two and ":-)" are none.
+bool isBehindHyphen(std::span<const TextCell> cells, size_t next) {
+    const auto isOfWord = [](char16_t code) {
+        return code < 0x80 ? std::isalnum(code) != 0 : code >= 0xC0 && !(code >= 0x2000 && code < 0x2C00);
+    };
+    const char16_t last = cells[next - 1].code;
+    return (last == '-' || last == 0x2010) && isOfWord(cells[next - 2].code) && isOfWord(cells[next].code);
+}
+
 // Sets the pens from `begin` on, until the line is full or has taken its line feed. It takes at least one cell.
 Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
     float x = 0, inkEnd = 0;
     bool hasInk = false;
-    Line atLastBreak{begin, begin, 0};
+    Line atLastBreak{begin, begin, 0}, atLastHyphen = atLastBreak;
     size_t next = begin;
     while (next < cells.size()) {
         const size_t index = next++;
@@ -68,7 +78,11 @@ Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
         x = end;
         if (isBlank(cell.code)) continue;
         if (hasInk && mayBreak(cells[index - 1].code, cell.code)) atLastBreak = {begin, index, inkEnd};
-        if (hasInk && x > limit) return atLastBreak.end > begin ? atLastBreak : Line{begin, index, inkEnd};
+        if (index >= begin + 2 && isBehindHyphen(cells, index)) atLastHyphen = {begin, index, inkEnd};
+        if (hasInk && x > limit)
+            return atLastBreak.end > begin    ? atLastBreak
+                   : atLastHyphen.end > begin ? atLastHyphen
+                                              : Line{begin, index, inkEnd};
         inkEnd = x;
         hasInk = true;
     }
