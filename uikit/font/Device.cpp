@@ -12,6 +12,7 @@ namespace {
 struct SetText {
     RefPtr<FontFreeType> font;
     std::vector<FontFreeType *> drawnBy; // for each cell; null when it is not drawn
+    std::vector<int> depths;             // of each cell, below the baseline
     std::vector<TextCell> cells;
     Size size;
 };
@@ -28,8 +29,9 @@ std::optional<SetText> setText(std::string_view text, const FontDefinition &defi
         const char16_t shown = getShownCode(code);
         FontFreeType *drawnBy =
             set.drawnBy.emplace_back(code < ' ' && code != '\t' ? nullptr : font.findFontFor(shown));
-        set.cells.push_back(
-            {code, float(drawnBy ? drawnBy->measureGlyph(shown).advance : 0), float(font.getKerning(before, shown))});
+        const GlyphBitmap glyph = drawnBy ? drawnBy->measureGlyph(shown) : GlyphBitmap{};
+        set.depths.push_back(glyph.height - glyph.top);
+        set.cells.push_back({code, float(glyph.advance), float(font.getKerning(before, shown))});
         if (code != kSoftHyphen) before = code;
     }
     set.size = layOutText(set.cells, {float(font.getFontMaxHeight()), definition.dimensions, definition.maxLineWidth,
@@ -56,19 +58,31 @@ std::vector<LetterPlace> Device::measureText(std::string_view text, const FontDe
 TextPicture Device::getTextureDataForText(std::string_view text, const FontDefinition &definition) {
     std::optional<SetText> set = setText(text, definition);
     if (!set) return {};
-    const auto &[main, drawnBy, cells, size] = *set;
+    const auto &[main, drawnBy, depths, cells, size] = *set;
+
+    const int boxHeight = truncateLength(size.height);
+    int64_t height = boxHeight;
+    const auto isInBox = [&](const TextCell &cell) {
+        return cell.pen.y + float(main->getFontMaxHeight()) <= float(boxHeight);
+    };
+    const auto getBaseline = [&](const TextCell &cell) {
+        return int64_t(truncateLength(cell.pen.y)) + main->getFontAscender();
+    };
+    for (size_t i = 0; i < cells.size(); ++i)
+        if (isInBox(cells[i])) height = std::max(height, getBaseline(cells[i]) + depths[i]);
 
     // White where it is clear, too, or filtering would darken the letters' edges.
-    TextPicture picture =
-        TextPicture::create(truncateLength(size.width), truncateLength(size.height), {255, 255, 255, 0});
+    TextPicture picture = TextPicture::create(truncateLength(size.width), height, {255, 255, 255, 0});
+    picture.overhang = int(height - boxHeight);
     const int largestSide = Configuration::getInstance()->getMaxTextureSize();
     for (size_t i = 0; i < cells.size(); ++i) {
         const TextCell &cell = cells[i];
-        if (!(cell.pen.y < float(picture.height))) break;
+        if (!(cell.pen.y < float(boxHeight))) break;
         if (!drawnBy[i] || cell.isHidden) continue;
-        const GlyphBitmap glyph = drawnBy[i]->getGlyphBitmap(getShownCode(cell.code), largestSide);
-        picture.drawGlyph(glyph, truncateLength(cell.pen.x) + glyph.left,
-                          truncateLength(cell.pen.y) + main->getFontAscender() - glyph.top,
+        GlyphBitmap glyph = drawnBy[i]->getGlyphBitmap(getShownCode(cell.code), largestSide);
+        const int64_t top = getBaseline(cell) - glyph.top;
+        if (!isInBox(cell)) glyph.height = int(std::min<int64_t>(glyph.height, boxHeight - top));
+        picture.drawGlyph(glyph, truncateLength(cell.pen.x) + glyph.left, top,
                           [](Color4B &pixel, uint8_t coverage) { pixel.a = std::max(pixel.a, coverage); });
     }
     return picture;

@@ -30,6 +30,7 @@ struct TextPicture {
     int width = 0;
     int height = 0;
     std::vector<Color4B> pixels;
+    int overhang = 0; // of the height: rows under the text's box, for letters that are lower than their line
 };
 
 } // namespace cocos2d

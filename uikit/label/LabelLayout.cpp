@@ -81,12 +81,14 @@ FontDefinition Label::describeSystemText() const {
             _settings.dimensions * scale, _settings.maxLineWidth * scale};
 }
 
-// The whole text is one letter.
+// The whole text is one letter, and may reach below the label.
 Size Label::layOutSystemText() {
     _systemText = makeRef<Texture2D>();
-    if (!Device::getTextureDataForText(_settings.text, describeSystemText()).moveInto(*_systemText)) return {};
-    const Size size = _systemText->getContentSize();
-    _letters.push_back({_systemText, {Vec2::ZERO, _systemText->getContentSizeInPixels()}, {0, size.height}, size});
+    TextPicture picture = Device::getTextureDataForText(_settings.text, describeSystemText());
+    const float overhang = float(picture.overhang) / Director::getInstance()->getContentScaleFactor();
+    if (!std::move(picture).moveInto(*_systemText)) return {};
+    const Size whole = _systemText->getContentSize(), size{whole.width, whole.height - overhang};
+    _letters.push_back({_systemText, {Vec2::ZERO, _systemText->getContentSizeInPixels()}, {0, size.height}, whole});
     return size;
 }
 

@@ -3,6 +3,7 @@
 #include "uikit/base/Director.h"
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
+#include "uikit/font/Device.h"
 
 namespace cocos2d {
 
@@ -109,9 +110,13 @@ void LabelNew::refuse() { logWithLevel(kLogError, "Currently only supported on i
 bool LabelNew::updateTexture() {
     const float scale = Director::getInstance()->getContentScaleFactor();
     const RefPtr texture = makeRef<Texture2D>();
-    texture->initWithString(_string, _fontName, _fontSize * scale, _dimensions * scale, _alignment, _vAlignment);
-    setTexture(texture);
-    setTextureRect({Vec2::ZERO, texture->getContentSize()});
+    TextPicture picture = Device::getTextureDataForText(
+        _string, {_fontName, truncateLength(_fontSize * scale), _alignment, _vAlignment, _dimensions * scale});
+    const float overhang = float(picture.overhang) / scale;
+    std::move(picture).moveInto(*texture);
+    const Size whole = texture->getContentSize();
+    setSpriteFrame(SpriteFrame::createWithTexture(texture, {Vec2::ZERO, whole}, false, {0, -overhang / 2},
+                                                  {whole.width, whole.height - overhang}));
     return true;
 }
 

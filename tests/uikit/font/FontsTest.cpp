@@ -138,6 +138,27 @@ TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
     EXPECT_GT(findInk(Device::getTextureDataForText("中", {"No Such Family", 20})).size.width, 10);
 }
 
+// Lines are as high as the font asks, which is less than its letters need at some sizes.
+TEST_F(Fonts, LettersThatReachBelowTheirLineAreDrawnWhole) {
+    int lower = 0;
+    for (int size = 8; size < 33; ++size)
+        for (const char *text : {"_", "gjy", "g\ng"}) {
+            const auto draw = [&](const Size &box) {
+                return Device::getTextureDataForText(text, {kSans, size, LEFT, {}, box});
+            };
+            const TextPicture bare = draw({});
+            const float height = float(bare.height - bare.overhang);
+            EXPECT_EQ(findInk(bare), findInk(draw({0, 200}))) << text << size;
+            EXPECT_EQ(findInk(bare), findInk(draw({0, height}))) << text << size;
+            EXPECT_LE(findInk(draw({0, height - 1})).getMaxY(), height - 1) << text << size;
+            const Label &label = *Label::createWithSystemFont(text, kSans, float(size));
+            EXPECT_EQ(label.getContentSize().height, height);
+            EXPECT_EQ(LabelNew::create(text, kSans, float(size))->getContentSize(), label.getContentSize());
+            lower += bare.overhang > 0;
+        }
+    EXPECT_GT(lower, 0);
+}
+
 TEST_F(Fonts, ATextThatChangesLoadsNoLetterAnew) {
     Label &label = *Label::createWithSystemFont("", kSans, 20);
     LabelNew &plain = *LabelNew::create("", kSans, 20);
