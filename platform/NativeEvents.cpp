@@ -29,7 +29,8 @@ void FollowKey(const SDL_KeyboardEvent &event) {
     SDL_Scancode &native = s_scancodes[s_native.xkey.keycode & 0xFF];
     if (event.type == SDL_KEYDOWN && type == KeyPress) native = scancode;
     const bool isLetGo = type == KeyRelease && native == scancode;
-    s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo && FindWindowById(event.windowID);
+    // A dialog hears only how the key repeats that the program held.
+    if (isLetGo || FindWindowById(event.windowID)) s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo;
     s_givenBack[scancode] = false;
 }
 
@@ -47,6 +48,7 @@ void FollowNative(const XEvent &native) {
     if (native.type == ConfigureNotify) s_hasMoved = true;
     if (native.type != KeyRelease) return;
     const SDL_Scancode scancode = s_scancodes[native.xkey.keycode & 0xFF];
+    s_takenAway[scancode] = false;
     if (s_givenBack[scancode]) PushKey(SDL_KEYUP, scancode, SDL_GetWindowID(SDL_GetKeyboardFocus()));
 }
 

@@ -1,5 +1,6 @@
 #include "engine/toolkit/Win32App.h"
 #include "platform/Input.h"
+#include "platform/dialog/Dialog.h"
 #include "tests/engine/toolkit/EventLog.h"
 #include "tests/engine/toolkit/HostedWindow.h"
 #include "tests/support/Eventually.h"
@@ -253,6 +254,22 @@ TEST_F(DesktopTest, KnowsWhatIsHeldStillWhenTheKeyboardIsBack) {
     EXPECT_TRUE(Hears({"key up 87 0", "key down 87 1 0"}));
     EXPECT_TRUE(platform::IsKeyDown(platform::key::LeftShift));
     EXPECT_TRUE(Hears("xdotool keyup w keyup shift", {"key up 87 1", "key up 16 0"}));
+}
+
+// But one that has gone down there anew is the dialog's.
+TEST_F(DesktopTest, AKeyIsHeldStillThoughADialogHasHeardItRepeat) {
+    for (const bool isAnew : {false, true}) {
+        EXPECT_TRUE(Hears("xdotool keydown w", {"key down 87 0 0", "key down 87 0 1"}));
+        platform::dialog::Dialog dialog;
+        ASSERT_TRUE(dialog.Open("Notes", {200, 100}));
+        EXPECT_TRUE(Hears({"deactivated"}));
+        // The last key ends the repetition, by which the window would hear of the first.
+        const std::string press = isAnew ? "keyup w keydown w sleep 1 " : "";
+        EXPECT_TRUE(Hears("xdotool sleep 1 " + press + "key x search --name Game windowactivate", {"activated"}));
+        EXPECT_TRUE(Hears("xdotool key z", {"key down 90 0 0"}));
+        EXPECT_EQ(platform::IsKeyDown('W'), !isAnew);
+        ASSERT_EQ(std::system("xdotool keyup w"), 0);
+    }
 }
 
 TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
