@@ -1,6 +1,7 @@
 #include "engine/qel/NetworkLayer.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/script/Host.h"
 #include "engine/utils/xml/XmlDoc.h"
 
 #include <charconv>
@@ -76,7 +77,10 @@ void NetworkLayer::Shutdown() {
         const auto oldNetworks = std::exchange(networks, {});
     }
     if (parsers.empty()) types = {};
+    // The server may be a thread of this game's.
+    PyThreadState *const held = _PyThreadState_Current && python::IsMainThread() ? PyEval_SaveThread() : nullptr;
     network::AsyncSocket::AwaitFarewells();
+    if (held) PyEval_RestoreThread(held);
     network::AsyncSocket::Poll(); // hands back what the closed attempts still had there
 }
 

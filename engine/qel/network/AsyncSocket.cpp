@@ -84,7 +84,7 @@ void DoSyncWriteAndDisconnect(sys::Socket socket, std::span<const uint8_t> rest)
     constexpr double kPatienceMs = 1000;
     const auto hasFailed = [](int count) { return count < 0 && errno != EWOULDBLOCK; };
     const double end = sys::GetTimeMs() + kPatienceMs;
-    int open = platform::kReadable | platform::kWritable;
+    int open = platform::kReadable | (rest.empty() ? 0 : platform::kWritable);
     for (double left; open && (left = end - sys::GetTimeMs()) > 0;) {
         platform::WatchedSocket watched{socket, open};
         platform::Poll({&watched, 1}, int(left) + 1);
@@ -267,13 +267,15 @@ void AsyncSocket::Disconnect(std::string reason) {
     if (status_ != SocketStatus::Closed) Close();
 }
 
-// What the system does not take at once leaves by a thread, for the game may be about to load for seconds.
+// What the system does not take at once leaves by a thread, for the game may be about to load for seconds. The server
+// hears of the end before anything that comes next: it may refuse a player who seems to be there still.
 void AsyncSocket::TakeLeave() {
     if (!queue_.empty())
         NetLog("[NET_TRACE]:AS, DoSyncWriteAndDisconnect, name=%s, in_write_process=%d, send_buffer_size=%d", GetName(),
                sent_ > 0, queuedRecords_);
     Error ignored;
     sent_ += attempt_->socket.write_some(asio::buffer(queue_) + sent_, ignored);
+    if (sent_ == queue_.size()) attempt_->socket.shutdown(tcp::socket::shutdown_send, ignored);
     const auto farewell = [socket = attempt_->socket.release(), queue = std::move(queue_), sent = sent_] {
         DoSyncWriteAndDisconnect(socket, std::span(queue).subspan(sent));
         --g_farewells;

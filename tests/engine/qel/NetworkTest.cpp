@@ -66,6 +66,13 @@ std::string Hear() {
     for (std::string more; Pump(), !(more = Take()).empty();) bytes += more;
     return bytes;
 }
+// Whether the client has ended the connection by now.
+bool HasLeft() {
+    char chunk[65536];
+    while (IsReadable(peer, 0ms))
+        if (sys::Recv(peer, chunk, sizeof chunk) <= 0) return true;
+    return false;
+}
 // Answers every piece, until the client has closed the connection.
 size_t Chat() {
     size_t size = 0;
@@ -79,7 +86,7 @@ constexpr PyMethodDef kFunctions[] = {
     python::Function<Accept>("accept", ""), python::Function<Say>("say", ""),
     python::Function<Hear>("hear", ""),     python::Function<HangUp>("hang_up", ""),
     python::Function<Take>("take", ""),     python::Function<EndFrame>("end_frame", ""),
-    python::Function<Chat>("chat", ""),
+    python::Function<Chat>("chat", ""),     python::Function<HasLeft>("has_left", ""),
 };
 
 } // namespace server
@@ -448,6 +455,27 @@ TEST_F(Network, WhatIsSaidLastArrivesWhateverTheServerSays) {
     qel::NetworkLayer::Instance().Shutdown();
     EXPECT_EQ(size, 1000080u) << "the game's end waits for it";
     listener.join();
+}
+
+TEST_F(Network, TheServerHearsTheEndBeforeANewBeginning) {
+    EXPECT_EQ(Execute("for i in range(100):\n    assert out1(i)\n    disconnect('net', 1)\n    assert has_left(), i\n"
+                      "    log_in()"),
+              "");
+}
+
+TEST_F(Network, TheGamesOwnServerHearsTheEnd) {
+    ASSERT_EQ(Execute("import socket, thread\nheard, greeted = [], []\n"
+                      "listener = socket.socket()\nlistener.bind(('127.0.0.1', 0))\nlistener.listen(1)\n"
+                      "def serve():\n"
+                      "    player = listener.accept()[0]\n    greeted.append(player)\n"
+                      "    heard.append(player.recv(100))\n    greeted.pop().close()\n"
+                      "thread.start_new_thread(serve, ())\ndisconnect('net', 1)\n"
+                      "connect('net', '127.0.0.1', str(listener.getsockname()[1]))\n"
+                      "while not (greeted and is_connected('net')): pump()"),
+              "");
+    server::HangUp();
+    qel::NetworkLayer::Instance().Shutdown();
+    EXPECT_EQ(Evaluate("heard"), "['']") << "it has had its turn while the game's end waited for it";
 }
 
 TEST_F(Network, AFrameWithoutTrafficAllocatesNothing) {
