@@ -453,9 +453,9 @@ bool SetLocked(Arguments) {
 bool IsLocked(Arguments) { return isLocked; }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<SetLocked<true>>("lock_tagged_dict", "a function from C"),
-    Function<SetLocked<false>>("unlock_tagged_dict", "a function from C"),
-    Function<IsLocked>("is_tagged_dict_locked", "a function from C"),
+    Function<SetLocked<true>, AnyThread>("lock_tagged_dict", "a function from C"),
+    Function<SetLocked<false>, AnyThread>("unlock_tagged_dict", "a function from C"),
+    Function<IsLocked, AnyThread>("is_tagged_dict_locked", "a function from C"),
 };
 
 } // namespace

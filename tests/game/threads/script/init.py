@@ -14,6 +14,7 @@ import C_file
 import game3d
 import package
 import render
+import taggeddict
 from math3d import matrix, vector
 
 PICTURE = "yard/crate.png"
@@ -63,6 +64,7 @@ def compute():
     corner.y *= 2
     assert (corner - vector(0, 4, 3)).length < 1e-5 and time.clock() > 0
     assert C_file.get_file("init.py", "") == package.get_file("init.py", "")
+    assert taggeddict.lock_tagged_dict() and taggeddict.unlock_tagged_dict()
 
 
 def post():
