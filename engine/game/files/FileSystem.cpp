@@ -6,6 +6,7 @@
 #include "engine/filesystem/KVFileLoader.h"
 #include "engine/filesystem/PathRules.h"
 #include "engine/framework/Path.h"
+#include "platform/Files.h"
 
 #include <algorithm>
 
@@ -38,7 +39,8 @@ std::string_view FileSystem::WithoutRoot(std::string_view path) const {
     for (size_t i = 0; path.starts_with('/') && i < files_.GetLoaderCount(); ++i) {
         const filesystem::KVFileLoader &loader = *files_.GetLoader(i);
         const std::string root = framework::ToMachinePath(loader.GetRoot()) + '/';
-        if (loader.ServesFolder() && path.starts_with(root)) return path.substr(root.size());
+        if (loader.ServesFolder() && platform::AreSameNoCase(path.substr(0, root.size()), root))
+            return path.substr(root.size());
     }
     return path;
 }

@@ -48,6 +48,9 @@ TEST_F(GameFileSystemTest, OpensByAnyFormOfAPathAndNothingOutsideTheRoot) {
     std::string normal;
     resources_.NormalizePath(normal, absolute);
     EXPECT_EQ(normal, "ui\\a.txt");
+    FileSystem &capitals = mgr_.Get("capitals"); // as kivo.xml may write the folder
+    ASSERT_TRUE(capitals.GetFiles().Init({{.root = "RES"}}));
+    EXPECT_EQ(Content(capitals.Open(absolute)), "hello");
 
     FilePtr stream = files_.Open("ui/a.txt", true);
     EXPECT_TRUE(stream->IsStream());
