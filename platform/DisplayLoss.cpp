@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <csignal>
 #include <future>
 #include <memory>
 #include <poll.h>
@@ -37,6 +38,12 @@ int OnBreak(Display *) {
     }
     if (s_isVideoStarting) EndProcess(0); // SDL's connection, and nothing has begun yet
     return 0;
+}
+
+// Before the first connection: one that breaks while it is made would end the program by a signal.
+void HearOfBreaks() {
+    std::signal(SIGPIPE, SIG_IGN);
+    XSetIOErrorHandler(OnBreak);
 }
 
 void OutliveLoss(Display *display) {
@@ -69,7 +76,7 @@ void EndWithDisplay() {
 void OnDisplayLoss(void (*tell)()) { s_tell = tell; }
 
 Display *detail::OpenConnection() {
-    XSetIOErrorHandler(OnBreak);
+    HearOfBreaks();
     const auto opening = std::make_shared<std::promise<Display *>>();
     const bool isStarted = StartAlone([opening] {
         t_opening = opening.get();
@@ -81,7 +88,7 @@ Display *detail::OpenConnection() {
 }
 
 void detail::StartWithDisplay() {
-    XSetIOErrorHandler(OnBreak);
+    HearOfBreaks();
     s_isVideoStarting = true;
 }
 
