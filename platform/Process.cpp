@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -48,6 +49,18 @@ bool RunsThisProgram(int process) {
     return error ? error == std::errc::no_such_file_or_directory : program == ProgramOf(getpid(), error);
 }
 
+Child Start(const std::vector<std::string> &arguments, const detail::SpawnOptions &options) {
+    Child child;
+    child.error = detail::Spawn(arguments, options, child.id);
+    if (child.error) return {.error = child.error};
+    StartAlone([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
+    return child;
+}
+
+// The variable that tells a run the id of the one before it. Its parent is another as soon as that one's last threads
+// begin to end, and they still hold its files then.
+constexpr char kFormerRun[] = "KIVO_FORMER_RUN";
+
 } // namespace
 
 ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outputLimit, std::stop_token stop) {
@@ -73,11 +86,11 @@ ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outpu
 }
 
 Child StartChild(const std::vector<std::string> &arguments, const std::string &folder) {
-    Child child;
-    child.error = detail::Spawn(arguments, {.folder = folder}, child.id);
-    if (child.error) return {.error = child.error};
-    StartAlone([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
-    return child;
+    return Start(arguments, {.folder = folder});
+}
+
+Child StartNextRun(const std::vector<std::string> &arguments, const std::string &folder) {
+    return Start(arguments, {.folder = folder, .variable = kFormerRun + ('=' + std::to_string(getpid()))});
 }
 
 bool IsProcessAlive(int id) {
@@ -116,12 +129,12 @@ void FollowForks(const ForkSteps &steps) { pthread_atfork(steps.before, steps.af
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }
 
-// Not until getppid() changes: the last threads of a process still hold its files then.
 bool WaitForFormerRun(std::chrono::milliseconds time) {
-    const int parent = getppid(), descriptor = int(syscall(SYS_pidfd_open, parent, 0));
+    const char *told = std::getenv(kFormerRun);
+    const int former = told ? std::atoi(told) : 0, descriptor = int(syscall(SYS_pidfd_open, former, 0));
     if (descriptor < 0) return true;
     pollfd end{.fd = descriptor, .events = POLLIN, .revents = 0};
-    const bool hasEnded = !RunsThisProgram(parent) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;
+    const bool hasEnded = !RunsThisProgram(former) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;
     close(descriptor);
     return hasEnded;
 }

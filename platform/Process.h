@@ -65,8 +65,10 @@ void FollowForks(const ForkSteps &steps);
 int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.
 int ParentProcess();
-// If the process that started this one runs the same program, waits until that has ended with all that it held: files,
-// ports, names. True at once for any other; false when the time is over first.
+// The same as StartChild for this program's next run, which may wait for this one.
+Child StartNextRun(const std::vector<std::string> &arguments, const std::string &folder);
+// Waits until the run that has started this one so has ended with all that it held: files, ports, names. True at once
+// when there is none; false when the time is over first.
 bool WaitForFormerRun(std::chrono::milliseconds time);
 
 } // namespace platform

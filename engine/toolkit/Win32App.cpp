@@ -138,7 +138,7 @@ bool Win32App::GetClipboardText(std::string &text) {
 
 bool Win32App::Restart() {
     if (isRestarted_) return true;
-    isRestarted_ = platform::StartChild({framework::GetExecutablePath().ToString(), "--Restart"}, folder_).id != 0;
+    isRestarted_ = platform::StartNextRun({framework::GetExecutablePath().ToString(), "--Restart"}, folder_).id != 0;
     if (isRestarted_) Quit();
     return isRestarted_;
 }

@@ -44,9 +44,13 @@ TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
     int ends[2];
     ASSERT_EQ(pipe(ends), 0);
     if (fork() == 0) {
+        const int former = getpid();
+        setenv("KIVO_FORMER_RUN", std::to_string(former).c_str(), 1);
+        // The new run has another parent already.
         if (fork() == 0) {
-            const std::string program = "/proc/" + std::to_string(getppid()) + "/exe";
-            while (access(program.c_str(), F_OK) == 0) std::this_thread::yield();
+            if (fork() != 0) _exit(0);
+            const std::string program = "/proc/" + std::to_string(former) + "/exe";
+            while (access(program.c_str(), F_OK) == 0 || getppid() == former) std::this_thread::yield();
             const bool hasEnded = WaitForFormerRun(std::chrono::minutes(1));
             _exit(write(ends[1], hasEnded ? "new" : "???", 3) != 3);
         }
@@ -62,4 +66,14 @@ TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
     for (char letter; read(ends[0], &letter, 1) == 1;) told += letter;
     close(ends[0]);
     EXPECT_EQ(told, "old new");
+}
+
+TEST(FormerRun, IsThatWhichHasStartedTheNextOne) {
+    setenv("KIVO_FORMER_RUN", "1", 1);
+    kivo::tests::TempFolder folder;
+    const Child child = StartNextRun({"/bin/sh", "-c", "env | grep KIVO_FORMER_RUN > said"}, "");
+    unsetenv("KIVO_FORMER_RUN");
+    ASSERT_NE(child.id, 0);
+    while (IsProcessAlive(child.id)) std::this_thread::yield();
+    EXPECT_EQ(folder.Read("said"), "KIVO_FORMER_RUN=" + std::to_string(OwnProcess()) + '\n');
 }
