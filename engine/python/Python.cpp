@@ -7,6 +7,7 @@
 #include "engine/game/IGame.h"
 #include "engine/game/ILibraryMgr.h"
 #include "engine/python/BuiltinModules.h"
+#include "engine/python/CycleCollector.h"
 #include "engine/python/PythonApi.h"
 #include "engine/python/Scope.h"
 #include "engine/python/ScriptThreads.h"
@@ -98,6 +99,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     FollowThreads();
+    KeepOwnThreshold();
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);
@@ -123,6 +125,7 @@ void Python::Update() {
     if (!isStarted_) return;
     Scope scope(*this);
     EndDroppedObjects();
+    CollectCycles();
     debugging_.FollowProfiling();
     DetectBrokenObjects();
     {

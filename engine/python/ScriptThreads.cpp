@@ -1,9 +1,11 @@
 #include "engine/python/ScriptThreads.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/python/CycleCollector.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Host.h"
 #include "engine/script/Ref.h"
+#include "engine/script/WrapFunction.h"
 #include "engine/scriptmodules/DebugModule.h"
 #include "platform/Process.h"
 #include "platform/Signals.h"
@@ -36,6 +38,7 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     platform::UseSignalStack();
     const long id = _PyThreadState_Current->thread_id;
     threads.push_back({id, FindAwaited(function)});
+    SpareThreads();
     const int forksBefore = forks;
     PyObject *result = PyObject_Call(function, arguments, keywords);
     if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in this copy
@@ -110,12 +113,9 @@ void NameAwaited() {
 
 void FollowThreads() {
     platform::FollowForks({.inCopy = [] { ++forks; }});
-    static PyMethodDef start = {"start_new_thread", StartThread, METH_VARARGS};
-    const Ref thread = Ref::Take(PyImport_ImportModule("thread"));
-    const Ref original = Ref::Take(thread ? PyObject_GetAttrString(thread.Get(), start.ml_name) : nullptr);
-    const Ref followed = Ref::Take(original ? PyCFunction_New(&start, original.Get()) : nullptr);
-    if (!followed) return PyErr_Clear();
-    for (const char *name : {start.ml_name, "start_new"}) PyObject_SetAttrString(thread.Get(), name, followed.Get());
+    static PyMethodDef functions[] = {{"start_new_thread", StartThread, METH_VARARGS},
+                                      {"start_new", StartThread, METH_VARARGS}};
+    for (PyMethodDef &function : functions) WrapFunction("thread", function);
 }
 
 void WaitForThreads() {

@@ -1,22 +1,15 @@
 #include "engine/scriptmodules/CycleDetection.h"
 
 #include "engine/script/Errors.h"
+#include "engine/scriptmodules/Generations.h"
 
 #include <algorithm>
-#include <span>
 
 namespace kivo::python {
 
 namespace {
 
 bool s_isOn = false;
-
-// As the collector has them: three in a row, of which it shows the head of the first.
-struct Generation {
-    PyGC_Head head; // of a ring, in which each object lies behind a head of its own
-    int threshold, count;
-};
-constexpr size_t kGenerationCount = 3;
 
 // Between two collections every object counts as reachable.
 bool IsWhole(const PyGC_Head &head) {
@@ -36,8 +29,7 @@ void SetCycleDetection(int on) { s_isOn = on; }
 
 void DetectBrokenObjects() {
     if (!s_isOn) return;
-    const std::span generations(reinterpret_cast<const Generation *>(_PyGC_generation0), kGenerationCount);
-    if (std::ranges::all_of(generations, HoldsWholeObjects)) return;
+    if (std::ranges::all_of(GetGenerations(), HoldsWholeObjects)) return;
     s_isOn = false;
     PyErr_SetString(PyExc_RuntimeError, "cycle detection find some objects are error!");
     CheckScriptError();

@@ -3,6 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Module.h"
+#include "engine/script/WrapFunction.h"
 #include "engine/scriptmodules/ScriptDebugger.h"
 
 #include <map>
@@ -88,13 +89,7 @@ PyObject *Ask(PyObject *original, PyObject *question) {
 
 void ShowQuestions() {
     static PyMethodDef functions[] = {{"raw_input", Ask, METH_VARARGS}, {"input", Ask, METH_VARARGS}};
-    const Ref builtins = Ref::Take(PyImport_ImportModule("__builtin__"));
-    for (PyMethodDef &function : functions) {
-        const Ref original = Ref::Take(PyObject_GetAttrString(builtins.Get(), function.ml_name));
-        function.ml_doc = original ? reinterpret_cast<PyCFunctionObject *>(original.Get())->m_ml->ml_doc : nullptr;
-        const Ref asking = Ref::Take(original ? PyCFunction_New(&function, original.Get()) : nullptr);
-        if (!asking || PyObject_SetAttrString(builtins.Get(), function.ml_name, asking.Get()) != 0) PyErr_Clear();
-    }
+    for (PyMethodDef &function : functions) WrapFunction("__builtin__", function);
 }
 
 void IgnoreArguments(LogOutput &, Arguments) {}

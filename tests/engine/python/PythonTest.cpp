@@ -195,6 +195,37 @@ TEST_F(PythonTest, BrokenObjectsAreFound) {
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR"));
 }
 
+// What they hold may belong to the game.
+TEST_F(PythonTest, CyclesEndOnTheMainThreadWhileOthersCompute) {
+    ASSERT_EQ(Execute(R"(
+import gc, thread, time
+main, ended, over, compute_ends = thread.get_ident(), [], [], thread.allocate_lock()
+def is_main(*ignored): ended.append(thread.get_ident() == main)
+class Enemy(object): __del__ = is_main
+class Level(object): pass
+def compute():
+    while not over: [[i] for i in range(1000)]
+    compute_ends.release()
+compute_ends.acquire()
+thread.start_new_thread(compute, ())
+def play():
+    level = Level()
+    level.itself, level.enemy = level, Enemy()
+    time.sleep(0.001)
+)"),
+              "");
+    for (int i = 0; i < 300; ++i) {
+        EXPECT_EQ(Execute("play()"), "");
+        python.Update();
+    }
+    EXPECT_EQ(Evaluate("len(ended) > 100, set(ended)"), "(True, set([True]))");
+    EXPECT_EQ(Evaluate("gc.get_threshold(), gc.set_threshold(300), gc.get_threshold()"),
+              "((700, 10, 10), None, (300, 10, 10))");
+    EXPECT_EQ(Execute("over.append(1)\ncompute_ends.acquire()\ntime.sleep(0.01)"), "");
+    python.Update();
+    EXPECT_EQ(Evaluate("gc.get_threshold(), gc.set_threshold(700)"), "((300, 10, 10), None)");
+}
+
 TEST_F(PythonTest, BadArgumentsAndResults) {
     int number = 7;
     const char *text = "untouched";
