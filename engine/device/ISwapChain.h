@@ -78,6 +78,8 @@ public:
 
     // Each request is served once, with the next frame that is shown.
     void RequestCapture(std::shared_ptr<ICaptureCallback> callback) { captures_.push_back(std::move(callback)); }
+    // Whether the next frame will serve some.
+    bool IsCaptureDue() const { return !captures_.empty() && IsShown(); }
 
     // There is no recorder on this platform: an error in the log, and false.
     bool IsRecordingVideo() const { return false; }

@@ -5,6 +5,7 @@
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/FrameTimeControl.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/device/KivoDevice.h"
 #include "engine/framework/DriverService.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
@@ -14,6 +15,7 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/loading/AsyncData.h"
 #include "engine/loading/IAsyncLoader.h"
+#include "engine/loading/IEventRecorder.h"
 #include "engine/render/IRenderer.h"
 #include "engine/toolkit/KivoWindow.h"
 #include "engine/utils/IUtils.h"
@@ -403,8 +405,17 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
         task->Release();
 }
 
+// A late game may have left out the frame that a screenshot waits for, and a player who closes the window ends the game
+// between two. A replay draws what was drawn.
+void CppGame::ServeLastCaptures() {
+    const device::KivoDevice *device = g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr;
+    const device::ISwapChain *screen = device ? device->GetCurrentSwapChain().get() : nullptr;
+    if (IsStarted() && screen && screen->IsCaptureDue() && !GetActiveReplay()) Render(0);
+}
+
 void CppGame::Shutdown() {
     FinishLastFrame();
+    ServeLastCaptures();
     if (g_interfaces.utils) g_interfaces.utils->NotifyMemoryProfiler(nullptr);
     ShutdownScript();
     if (framework::DriverService *services = g_interfaces.driverService) {

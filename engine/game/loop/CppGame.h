@@ -103,6 +103,7 @@ private:
     void RenderUi();
     void Draw(render::IRenderer &renderer);
     void ShowCounts();
+    void ServeLastCaptures();
 
     Overlays overlays_;
     SnapshotSchedule snapshots_;

@@ -185,7 +185,10 @@ public:
     // No frame came any more.
     ~CaptureCallback() override {
         --g_requestCount;
-        if (shot_) shot_->FailUnlessDone();
+        if (!shot_) return;
+        shot_->FailUnlessDone();
+        if (!shot_->path.empty())
+            common::LogWarning("Capture Image %s: No frame was shown any more.", shot_->path.c_str());
     }
 
     void OnCaptured(std::shared_ptr<image::Surface> picture) override {

@@ -77,7 +77,8 @@ TEST_F(SaveDataTest, TellsWhatFailed) {
 
     common::AsyncData *task;
     CreateSaveCapture("c.bmp", {}, image::ImageFileType::BMP, common::AsyncPriority::High, &task).reset();
-    EXPECT_EQ(task->GetProgress(), -1) << "no frame was shown any more";
+    EXPECT_EQ(task->GetProgress(), -1);
+    EXPECT_TRUE(log.Has("[WARNING] Capture Image c.bmp: No frame was shown any more."));
     task->Release();
 }
 
