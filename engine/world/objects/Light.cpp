@@ -53,6 +53,10 @@ void Light::OnMoved() {
     light_->SetDirection(GetSpaceNode()->GetWorldMatrix().GetRow(2).Normalized());
 }
 
+void Light::OnSceneMoved(const Vector3 &offset) {
+    if (shadow_) shadow_->OnSceneMoved(offset);
+}
+
 void Light::UpdateBounds() {
     ISpaceNode *node = GetSpaceNode();
     if (!node) return;

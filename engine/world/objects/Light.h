@@ -2,6 +2,7 @@
 
 #include "engine/world/objects/ILight.h"
 #include "engine/world/objects/Transitions.h"
+#include "engine/world/space/ISceneFollower.h"
 #include "engine/world/space/VisibleObject.h"
 
 #include <memory>
@@ -10,7 +11,7 @@ namespace kivo::world {
 
 class ShadowMapDependency;
 
-class Light final : public VisibleObject<ILight> {
+class Light final : public VisibleObject<ILight>, public ISceneFollower {
 public:
     static Light &Of(ISpaceObject &light) { return static_cast<Light &>(light); }
 
@@ -26,6 +27,7 @@ public:
     void OnEnterScene(IScene &scene) override;
     void OnLeaveScene(IScene &scene) override;
     void OnMoved() override;
+    void OnSceneMoved(const math3d::Vector3 &offset) override;
 
     render::ILightBase &GetRenderLight() const override { return *light_; }
     void SetDirection(const math3d::Vector3 &direction) override;

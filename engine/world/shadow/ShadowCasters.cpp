@@ -37,6 +37,14 @@ bool IsChunk(const BSHierarchy::Entry &entry) {
     return entry.typeId == kChunk;
 }
 
+// A sky of the game's own, or its clouds: what reaches so far upwards and to all sides would take the sun from all that
+// lies below, if the map's near plane did not cut it off. A hall keeps its roof, however far that is along the light.
+bool IsSkyAbove(const AABB &box, const Vector3 &viewer, float radius) {
+    const float reach = radius + kSphereDepths.lightDistanceOffset - kSphereDepths.nearClip;
+    const Vector3 up = box.max - viewer, down = viewer - box.min;
+    return std::min({up.x, up.y, up.z, down.x, down.z}) > reach;
+}
+
 void Add(PointBounds &bounds, const AABB &box) { bounds.Add(box.min), bounds.Add(box.max); }
 
 // What a box may cover of the area on its way along the direction.
@@ -120,8 +128,12 @@ void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const V
     const auto isIn = [](const ShadowSphere &sphere, const Vector3 &place) {
         return (place - sphere.center).Length() < sphere.radius;
     };
+    const auto add = [&](Model &model, int32_t instance) {
+        if (!IsSkyAbove(GetBox(model, instance), around.center, ahead.radius))
+            models_.push_back({model.GetSerial(), instance, &model});
+    };
     const auto take = [&](Model &model, int32_t instance) {
-        if (isIn(ahead, GetPosition(model, instance))) models_.push_back({model.GetSerial(), instance, &model});
+        if (isIn(ahead, GetPosition(model, instance))) add(model, instance);
     };
     const render::ISceneContext &queue = *scene.GetSceneContext();
     bool hasShared = false;
@@ -148,7 +160,7 @@ void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const V
     FindComing(hierarchy, view, direction);
     forEachHit([&](Model &model, int32_t instance) {
         const Vector3 place = GetPosition(model, instance);
-        if (isIn(ahead, place) || isIn(around, place)) models_.push_back({model.GetSerial(), instance, &model});
+        if (isIn(ahead, place) || isIn(around, place)) add(model, instance);
     });
 }
 

@@ -29,7 +29,8 @@ public:
     // Only such models.
     void FindInBox(Scene &scene, const math3d::Vector3 &min, const math3d::Vector3 &max);
     // All models that stand inside a sphere, whatever their flags: of those that the scene has queued for this view,
-    // inside `ahead`; of those outside whose shadows fall into it, inside either one.
+    // inside `ahead`; of those outside whose shadows fall into it, inside either one, which is round the viewer. But
+    // none that is a sky.
     void FindInSpheres(Scene &scene, const ViewFrustum &view, const math3d::Vector3 &direction,
                        const ShadowSphere &ahead, const ShadowSphere &around);
 

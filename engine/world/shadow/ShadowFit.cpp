@@ -15,7 +15,6 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr ShadowDepths kSphereDepths = {.lightDistanceOffset = 150, .nearClip = 100, .farClip = 200};
 constexpr float kThinnestHalf = 1e-3f; // a flat caster seen from its edge still has a map
 constexpr float kLeastSine = 1e-3f;
 constexpr float kFewestTexels = 512; // to a side of a map; others have a multiple of it
@@ -38,14 +37,17 @@ AABB SeenFrom(const Matrix &orientation, AABB box) {
 }
 
 // The edges of shadows tremble whenever a map's texels come to lie elsewhere on the ground. So a map that follows the
-// viewer or its casters moves by whole texels, and grows by an eighth of an octave at a time.
+// viewer or its casters moves by whole texels, and grows by an eighth of an octave at a time. Where it was last is the
+// one place about which a moving sun may turn the texels without moving them far.
 
-Vector3 ToWholeTexels(Vector3 center, const Matrix &orientation, const Vector3 &half) {
+Vector3 ToWholeTexels(const Vector3 &wanted, const Vector3 &last, const Matrix &orientation, const Vector3 &half) {
     const double texels[] = {2.0 * half.x / kFewestTexels, 2.0 * half.y / kFewestTexels, 2.0 * half.z / kFewestTexels};
+    const Vector3 way = wanted - last;
+    if (!std::isfinite(way.Dot(way))) return wanted;
+    Vector3 center = last;
     for (const int axis : {0, 1, 2}) {
         const Vector3 along = orientation.GetRow(axis);
-        const double place = double(center.x) * along.x + double(center.y) * along.y + double(center.z) * along.z;
-        center += along * float(std::round(place / texels[axis]) * texels[axis] - place);
+        center += along * float(std::round(way.Dot(along) / texels[axis]) * texels[axis]);
     }
     return center;
 }
@@ -101,20 +103,20 @@ Matrix MakeLightOrient(const Vector3 &direction) {
     return orientation;
 }
 
-ShadowCamera FitBox(const AABB &casters, const Vector3 &direction, const ShadowDepths &depths) {
+ShadowCamera FitBox(const AABB &casters, const Vector3 &direction, const ShadowDepths &depths, const Vector3 &last) {
     const Matrix orientation = MakeLightOrient(direction);
     const Vector3 half = ToWholeSteps(SeenFrom(orientation, casters).half);
-    const Vector3 center = ToWholeTexels(casters.GetCenter(), orientation, half);
+    const Vector3 center = ToWholeTexels(casters.GetCenter(), last, orientation, half);
     return {MakeView(orientation, center - direction * std::abs(depths.lightDistanceOffset + half.z)),
-            MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip)};
+            MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip), center};
 }
 
-ShadowCamera FitSphere(const ShadowSphere &casters, const Vector3 &direction) {
+ShadowCamera FitSphere(const ShadowSphere &casters, const Vector3 &direction, const Vector3 &last) {
     const float radius = casters.radius;
     const Matrix orientation = MakeLightOrient(direction);
-    const Vector3 center = ToWholeTexels(casters.center, orientation, {radius, radius, radius});
+    const Vector3 center = ToWholeTexels(casters.center, last, orientation, {radius, radius, radius});
     return {MakeView(orientation, center - direction * (radius + kSphereDepths.lightDistanceOffset)),
-            MakeOrtho(2 * radius, 2 * radius, kSphereDepths.nearClip, 4 * radius + kSphereDepths.farClip)};
+            MakeOrtho(2 * radius, 2 * radius, kSphereDepths.nearClip, 4 * radius + kSphereDepths.farClip), center};
 }
 
 std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Vector3 &direction,

@@ -11,6 +11,7 @@ namespace kivo::world {
 struct ShadowCamera {
     math3d::Matrix view;       // of a perspective fit it holds the perspective, too
     math3d::Matrix projection; // orthographic
+    math3d::Vector3 center;    // of a plain fit
 
     // From the world into the map: x and y from -1 to 1, and the depth from 0 to 1.
     math3d::Matrix GetShadowMatrix() const;
@@ -23,6 +24,9 @@ struct ShadowDepths {
     float farClip = 400; // the box's own depth comes on top
 };
 
+// The same for a map round a sphere.
+inline constexpr ShadowDepths kSphereDepths = {.lightDistanceOffset = 150, .nearClip = 100, .farClip = 200};
+
 struct ShadowSphere {
     math3d::Vector3 center;
     float radius;
@@ -31,8 +35,10 @@ struct ShadowSphere {
 // A rotation that looks along the direction.
 math3d::Matrix MakeLightOrient(const math3d::Vector3 &direction);
 
-ShadowCamera FitBox(const AABB &casters, const math3d::Vector3 &direction, const ShadowDepths &depths);
-ShadowCamera FitSphere(const ShadowSphere &casters, const math3d::Vector3 &direction);
+// The plain fits. With the center of the last one the texels stay where they lie on the ground, whoever moves.
+ShadowCamera FitBox(const AABB &casters, const math3d::Vector3 &direction, const ShadowDepths &depths,
+                    const math3d::Vector3 &last = {});
+ShadowCamera FitSphere(const ShadowSphere &casters, const math3d::Vector3 &direction, const math3d::Vector3 &last = {});
 
 // Light-space perspective maps, which spend more texels near the viewer, whose camera has that world matrix. A higher
 // rate warps less. Nothing when he looks along the light: then no part of the map is nearer to him than another.

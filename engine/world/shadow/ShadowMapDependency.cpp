@@ -12,6 +12,8 @@
 #include "engine/world/shadow/ShadowFit.h"
 #include "engine/world/space/ISpaceNode.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace kivo::world {
@@ -35,15 +37,28 @@ public:
 
 private:
     static constexpr float kLeastRadius = 1e-4f;
+    static constexpr size_t kMostViewers = 8;
+
+    // Where a viewer's map was last. The halves of a split screen have one each.
+    struct LastMap {
+        const ICamera *viewer;
+        Vector3 center;
+    };
+
+    void OnSceneMoved(const Vector3 &offset) override {
+        for (LastMap &map : lastMaps_) map.center += offset;
+    }
 
     bool Prepare(Scene &scene, render::ICameraBase &camera) override {
         const ICamera *viewer = scene.GetActiveCamera();
         if (!viewer) return false;
         float ahead, radius;
         light_.GetShadowCasterInfo(ahead, radius);
-        const ShadowCamera fit =
-            std::abs(radius) < kLeastRadius ? FitToView(scene, *viewer) : FitAhead(scene, *viewer, ahead, radius);
+        Vector3 &last = FindLastCenter(*viewer);
+        const ShadowCamera fit = std::abs(radius) < kLeastRadius ? FitToView(scene, *viewer, last)
+                                                                 : FitAhead(scene, *viewer, ahead, radius, last);
         if (casters_.IsEmpty()) return false;
+        last = fit.center;
         camera.SetViewMatrix(fit.view);
         camera.SetProjectionMatrix(fit.projection);
         light_.GetRenderLight().SetLightMatrix0(fit.GetShadowMatrix());
@@ -51,17 +66,25 @@ private:
         return true;
     }
 
-    ShadowCamera FitToView(Scene &scene, const ICamera &viewer) {
+    // In place of the one that has not been seen for longest, if the viewer is new.
+    Vector3 &FindLastCenter(const ICamera &viewer) {
+        auto found = std::ranges::find(lastMaps_, &viewer, &LastMap::viewer);
+        if (found == lastMaps_.end()) *--found = {&viewer, {}};
+        std::rotate(lastMaps_.begin(), found, found + 1);
+        return lastMaps_.front().center;
+    }
+
+    ShadowCamera FitToView(Scene &scene, const ICamera &viewer, const Vector3 &last) {
         const Vector3 &direction = light_.GetDirection();
         const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), direction);
         const WorldSettings &settings = g_worldSettings;
         const ShadowDepths depths = {settings.shadowLightDistance, settings.shadowNearClip, settings.shadowFarClip};
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
         const auto warped = lispsmEnable ? FitBoxInPerspective(box, direction, depths, eye, lispsmRate) : std::nullopt;
-        return warped ? *warped : FitBox(box, direction, depths);
+        return warped ? *warped : FitBox(box, direction, depths, last);
     }
 
-    ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius) {
+    ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius, const Vector3 &last) {
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
         const Vector3 place = eye.GetRow(3), forward = eye.GetRow(2).Normalized();
         const ShadowSphere sphere = {place + forward * ahead, radius};
@@ -70,8 +93,10 @@ private:
         const float cosine = forward.Dot((view.corners[4] - view.corners[0]).Normalized());
         casters_.FindInSpheres(scene, view, direction, sphere, {place, GetReachAtEdge(ahead, radius, cosine)});
         const auto warped = lispsmEnable ? FitSphereInPerspective(sphere, direction, eye, lispsmRate) : std::nullopt;
-        return warped ? *warped : FitSphere(sphere, direction);
+        return warped ? *warped : FitSphere(sphere, direction, last);
     }
+
+    std::array<LastMap, kMostViewers> lastMaps_{}; // the one that was seen last comes first
 };
 
 // Its map looks all round, so the camera only says from where.

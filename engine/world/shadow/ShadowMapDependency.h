@@ -20,6 +20,8 @@ public:
     virtual ~ShadowMapDependency() = default;
 
     void Render() final;
+    // The whole scene has been moved, and what the map shows with it.
+    virtual void OnSceneMoved(const math3d::Vector3 & /*offset*/) {}
 
     // Light-space perspective shadow maps, for a directional light.
     bool lispsmEnable = false;

@@ -1,4 +1,5 @@
 #include "engine/math3d/Angles.h"
+#include "engine/render/pipeline/LightBase.h"
 #include "engine/render/shadow/IShadowMap.h"
 #include "engine/world/model/ModelShadowSet.h"
 #include "engine/world/model/ModelSkeletal.h"
@@ -63,6 +64,31 @@ TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
     EXPECT_THAT(first, IsNear({second.x, second.y, first.z}));
     EXPECT_GT(second.z, first.z);
     EXPECT_FALSE(FitSphereInPerspective({{0, 0, 50}, 30}, {0, 0.0005f, 1}, viewer, 1));
+}
+
+// Else the edges of all shadows flicker. A day of ten minutes at 60 frames a second, and a viewer who walks.
+TEST(ShadowFit, TexelsStayWhereTheyLieOnTheGroundWhileTheSunMoves) {
+    constexpr float kStep = 1.7e-4f, kHalfSide = 512;
+    for (const float start : {0.f, 500.f, 10000.f}) {
+        for (const bool inBox : {false, true}) {
+            ShadowCamera before;
+            for (int frame = 0; frame < 3000; ++frame) {
+                const float angle = 0.3f + kStep * float(frame);
+                const Vector3 direction = Vector3{std::cos(angle), -std::sin(angle), 0.3f}.Normalized();
+                const Vector3 place = {start + 0.05f * float(frame), 0, start / 2}, reach = {20, 5, 20};
+                const AABB box = {place + reach, place - reach, reach};
+                const ShadowCamera now = inBox ? FitBox(box, direction, {}, before.center)
+                                               : FitSphere({place, 26}, direction, before.center);
+                const Vector3 way = (InMap(now, place) - InMap(before, place)) * kHalfSide;
+                const bool isNewSize = now.projection.m[0][0] != before.projection.m[0][0] ||
+                                       now.projection.m[1][1] != before.projection.m[1][1];
+                before = now;
+                if (isNewSize) continue;
+                ASSERT_NEAR(way.x, std::round(way.x), 0.1f) << start << inBox << frame;
+                ASSERT_NEAR(way.y, std::round(way.y), 0.1f) << start << inBox << frame;
+            }
+        }
+    }
 }
 
 // --- Pictures
@@ -264,6 +290,59 @@ TEST_F(ShadowTest, AShadowStaysInThePictureWhenItsThrowerLeavesIt) {
                 }
             }
             EXPECT_GT(seen, 20);
+        }
+    }
+}
+
+// A split screen shows a scene by two cameras, and each draws the map anew.
+TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
+    struct View {
+        ICamera *camera;
+        Vector3 place, forward, texel = {};
+    } views[] = {{camera, {3, 0, 4}, {0, 0, 1}}, {scene->CreateCamera(false), {40, 0, -60}, {0, 0, -1}}};
+    ILight &sun = AddLight(LightType::Directional);
+    for (const View &view : views) {
+        view.camera->GetSpaceNode()->SetWorldOrientation(view.place - view.forward * 5, view.forward, {0, 1, 0});
+        AddCaster(view.place).GetSpaceNode()->SetScale({10, 10, 10});
+    }
+    for (const float radius : {9.f, 0.f}) {
+        sun.SetShadowCasterInfo(4, radius);
+        for (int frame = 0; frame < 40; ++frame) {
+            const Vector3 offset = frame == 20 ? Vector3{-27.7f, 0.3f, 55.5f} : Vector3();
+            scene->TranslateAll(offset);
+            sun.SetDirection({1, -1, 1.7e-4f * float(frame)});
+            for (View &view : views) {
+                scene->SetActiveCamera(view.camera);
+                Show();
+                const auto &light = static_cast<const render::LightBase &>(sun.GetRenderLight());
+                const Vector3 texel = Transformed(view.place += offset, light.GetLightMatrix0()) * 512;
+                const Vector3 way = texel - std::exchange(view.texel, texel);
+                if (frame == 0) continue;
+                EXPECT_NEAR(way.x, std::round(way.x), 0.2f) << radius << ' ' << frame;
+                EXPECT_NEAR(way.y, std::round(way.y), 0.2f) << radius << ' ' << frame;
+            }
+        }
+    }
+}
+
+// A box is dark from outside, where the light comes from, and unseen from inside.
+TEST_F(ShadowTest, ASkyOfTheGamesOwnLetsTheSunThroughAndAHallDoesNot) {
+    ILight &sun = AddLight(LightType::Directional);
+    sun.SetDirection({0.3f, -1, 0.5f});
+    const auto isLit = [&] { return Show().Count(0xFFFF00) > 128 * 64 / 4; };
+    for (const bool inPerspective : {false, true}) {
+        sun.SetLispsmEnable(inPerspective);
+        for (const auto &[half, middle, isSky] :
+             {std::tuple<Vector3, float, bool>{{300, 300, 300}, 0, true}, // all round
+              {{100, 50, 100}, 50, true},                                 // only above the ground
+              {{400, 1, 400}, 200, true},                                 // clouds
+              {{100, 22, 100}, 22, false},
+              {{30, 100, 30}, 100, false}}) {
+            sun.SetShadowCasterInfo(20, 26);
+            Model &model = Add(ModelFile::Of(Shape::Box(half).Moved({0, middle, 0}), Paint(kBlue)), {});
+            EXPECT_EQ(isLit(), isSky) << half.x << ' ' << half.y << ' ' << inPerspective;
+            SafeReleaseWithChildren(model);
+            EXPECT_TRUE(isLit());
         }
     }
 }
