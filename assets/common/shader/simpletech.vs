@@ -1,5 +1,8 @@
 #include "simpletech.inc"
 #include "uv.inc"
+#if !POSI_SCREEN
+#include "place.inc"
+#endif
 #if FOG_ENABLE
 #include "fog.inc"
 #endif
@@ -14,16 +17,20 @@ BEGIN_INPUTS
 #endif
 END_INPUTS
 
+#if POSI_SCREEN
 uniform float4x4 toClip;
-#if FOG_ENABLE
-uniform float4x4 world;
 #endif
+uniform float4x4 world;
 uniform float4x4 texTrans0;
 uniform float4 factor;
 
 void Shade()
 {
+#if POSI_SCREEN
     SetPosition(mul(float4(IN(position), 1.0), toClip));
+#else
+    SetPosition(PlaceInView(world, IN(position)));
+#endif
 
 #if FOG_ENABLE
     OUT(inFog) = GetPlaceInFog(mul(float4(IN(position), 1.0), world).xyz);
