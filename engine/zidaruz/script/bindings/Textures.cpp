@@ -45,7 +45,8 @@ Texture2D *CreateWithITexture(PyObject *value) {
     render::ITexture &source = python::ReadValue<render::ITexture>(value, "a render.texture is required!");
     if (source.GetType() != render::TextureKind::Normal)
         Raise(PyExc_RuntimeError, "try to init cocos rt with non-normal texture!");
-    if (!source.HasDeviceTexture()) Raise(PyExc_RuntimeError, "convert to texture normal failed!");
+    // One that has just been read may be put on the device later in this frame.
+    if (source.GetSurfaceSize().width <= 0) Raise(PyExc_RuntimeError, "convert to texture normal failed!");
     auto *texture = makeAutoreleased<Texture2D>();
     texture->initWithHalTexture(std::make_shared<KivoCocosTexture2D>(source));
     return texture;
