@@ -35,7 +35,14 @@ public:
         waiting_.pop_back();
         return work;
     }
-    // Without waiting. Free while there is none.
+    // Without waiting, like the next one. Both are free while there is none.
+    std::optional<Work> TryTake() {
+        std::lock_guard lock(mutex_);
+        if (waiting_.empty()) return std::nullopt;
+        std::optional<Work> work(std::move(waiting_.front()));
+        waiting_.pop_front();
+        return work;
+    }
     std::vector<Work> TakeAll() {
         std::lock_guard lock(mutex_);
         std::vector<Work> all(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(waiting_.end()));

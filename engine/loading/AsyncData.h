@@ -39,7 +39,14 @@ public:
     AsyncPriority priority = AsyncPriority::Unset;
     std::atomic<bool> cancelled = false; // a long run looks at it now and then
 
+    // What the loader thread may not do itself it leaves to the main thread, which does it in the same order and takes
+    // its time. A task is done only when all is done that it has left, but for somebody who stands and waits for it.
+    static inline std::atomic<uint32_t> leftWork = 0, finishedWork = 0;
+    bool HasWorkLeft() const { return !isWaitedFor && int32_t(awaitedWork - finishedWork) > 0; }
+
     // The loader's.
+    uint32_t awaitedWork = 0; // all that had been left when it had run
+    std::atomic<bool> isWaitedFor = false;
     int32_t sequence = -1; // equal priorities run in the order of their submission
     bool isQueued = false;
     std::atomic<bool> isRunning = false; // or the loader still looks at it

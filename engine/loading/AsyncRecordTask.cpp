@@ -10,7 +10,7 @@ namespace kivo::common {
 
 int32_t AsyncRecordTask::GetProgress() {
     int32_t own = progress_.load(std::memory_order_acquire);
-    if (own <= 0 && isRunning) own = 1;
+    if (own <= 0 && (isRunning || HasWorkLeft())) own = 1;
     if (!g_interfaces.taskHost || g_interfaces.taskHost->GetRecordMode() == game::RecordMode::None) return own;
     const SharedString name = GetName();
     const int32_t progress = ReplyAsRecorded({recordId_, own}, uint32_t(recordDataType_), HashString(name.c_str()));

@@ -7,8 +7,8 @@ namespace kivo::common {
 // A task that keeps its own progress and can be told apart in a recording.
 class AsyncRecordTask : public AsyncData {
 public:
-    // Done only when the loader has let go of it: else its owner, who releases it then, would wait for that. Recorded,
-    // and a replay waits for a task that was done by then.
+    // Done only when the loader has let go of it, for else its owner, who releases it then, would wait for that; and
+    // when the main thread has done what it has left. Recorded, and a replay waits for a task that was done by then.
     int32_t GetProgress() override;
     void StartLoad() override;
 

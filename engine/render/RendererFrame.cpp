@@ -92,10 +92,11 @@ void Renderer::DrawQueue() {
     if (showsVideo_) video_->Queue(*steps_);
     PrimitivesMgr::Instance().DrawWaiting(*steps_);
     TextManager::Instance().Commit();
-    TextureMgr::Instance().FinishWork();
     VertexBufferMgr::Instance().CommitAll();
     InstanceStreamPool::Instance().CommitAll();
+    TextureMgr::Instance().SetDrawing(true);
     RunRenderSteps();
+    TextureMgr::Instance().SetDrawing(false);
     ++g_runNumber;
     ExtTechniqueRegistry::Instance().EndViewsAll();
     PlanarMirrorList::Instance().EndViews();

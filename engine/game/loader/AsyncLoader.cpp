@@ -111,6 +111,7 @@ void AsyncLoader::Run(AsyncData &task, Lock &lock) {
     }
     lock.lock();
     running_.pop_back();
+    task.awaitedWork = AsyncData::leftWork;
     task.isRunning = false;
     ++endedCount_;
     EndWaits(task, true);
@@ -292,6 +293,7 @@ void AsyncLoader::WaitTask(AsyncData *task) {
     auto isHere = [&] { return task->isQueued || IsRunning(task); };
     Lock lock(mutex_);
     const bool wasHere = isHere();
+    task->isWaitedFor = true;
     lock.unlock();
     LogPrint(-10, wasHere ? "Wait Async Task [%s]" : "Wait Async Task Fail [%s]", name.c_str());
     if (!wasHere) return;

@@ -259,9 +259,15 @@ void TextureBase::Reload() {
     BuildAlphaMask();
 }
 
-bool TextureBase::CreateDeviceTexture() {
+bool TextureBase::CreateDeviceTexture() const {
     std::lock_guard lock(deviceMutex_);
     return PutOnDevice(*GetPicture());
+}
+
+std::shared_ptr<TextureBase::Picture> TextureBase::GetDrawnPicture() const {
+    std::shared_ptr<Picture> picture = GetPicture();
+    if (!picture->texture && TextureMgr::Instance().IsDrawing() && picture->desc.levels) CreateDeviceTexture();
+    return picture;
 }
 
 bool TextureBase::PutOnDevice(Picture &picture) const {
@@ -305,12 +311,12 @@ void TextureBase::Restore() {
 // --- What it tells
 
 std::shared_ptr<rm::KVResource> TextureBase::GetTopLevel() const {
-    const auto picture = GetPicture();
+    const auto picture = GetDrawnPicture();
     return picture->topLevel ? picture->topLevel : picture->texture;
 }
 
 std::shared_ptr<rm::KVResource> TextureBase::GetAlphaTopLevel() const {
-    const auto picture = GetPicture();
+    const auto picture = GetDrawnPicture();
     return picture->alphaTopLevel ? picture->alphaTopLevel : picture->alphaTexture;
 }
 
@@ -401,10 +407,13 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
                                    .face = uint32_t(change.place.face),
                                    .surface = change.pixels.get()};
     const auto command = rm::UpdateTextureCommand::Create(update, change.pixels);
+    const bool mayFill = TextureMgr::Instance().MayFillTextures();
     std::unique_lock lock(deviceMutex_);
-    const std::shared_ptr<rm::KVResource> texture = GetDeviceTexture();
+    const std::shared_ptr<Picture> picture = GetPicture();
+    if (mayFill && picture->desc.levels) PutOnDevice(*picture); // what the loader has left comes first
+    const std::shared_ptr<rm::KVResource> texture = picture->texture;
     lock.unlock(); // the update may wait for a frame
-    if (texture && TextureMgr::Instance().MayFillTextures())
+    if (texture && mayFill)
         texture->Update(command);
     else
         TextureMgr::Instance().FinishLater(*this, [this, command] {

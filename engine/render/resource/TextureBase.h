@@ -76,8 +76,8 @@ public:
     image::PixelFormat GetFormat() const override { return GetPicture()->format; }
     int32_t GetBitsPerPixel() const override;
     bool IsPlain() const override;
-    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return GetPicture()->texture; }
-    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return GetPicture()->alphaTexture; }
+    std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return GetDrawnPicture()->texture; }
+    std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return GetDrawnPicture()->alphaTexture; }
     bool HasAlphaTexture() const override { return GetPicture()->alphaTexture || GetPicture()->alphaLevels; }
     TextureBase *GetTextureBase() override { return this; }
     void SetFrameMark(int32_t frame) override { frameMark_ = frame; }
@@ -119,7 +119,9 @@ private:
     bool ReadFile(Picture &out) const;
     bool PutOnDevice(Picture &picture) const;
     // For what the loader thread has read but may not put on the device. False when the device refuses.
-    bool CreateDeviceTexture();
+    bool CreateDeviceTexture() const;
+    // With what the loader thread has left to a later frame, if this one already draws it.
+    std::shared_ptr<Picture> GetDrawnPicture() const;
     void ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next);
     bool HasFile() const;
     bool CanWrite() const;
@@ -141,7 +143,7 @@ private:
     HitMask hitMask_;
     TexturePixels pixels_;
     // For a published picture's device textures: the main thread changes them under it, uploads look under it.
-    std::mutex deviceMutex_;
+    mutable std::mutex deviceMutex_;
 };
 
 } // namespace kivo::render

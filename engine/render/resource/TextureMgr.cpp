@@ -350,14 +350,19 @@ bool TextureMgr::IsDeviceHere() { return !IsLoaderThread() || g_interfaces.async
 bool TextureMgr::MayFillTextures() const { return IsDeviceHere() && (loaderFillsTextures_ || !IsLoaderThread()); }
 
 void TextureMgr::FinishLater(TextureBase &texture, std::function<void()> work) {
+    ++common::AsyncData::leftWork;
     later_.Push({Hold(&texture), std::move(work)});
 }
 
 void TextureMgr::FinishWork() {
-    const std::vector<LaterWork> work = later_.TakeAll();
-    if (work.empty()) return;
     utils::PerfScope<"TextureCommit"> scope;
-    for (const LaterWork &later : work) later.run();
+    const auto end = std::chrono::steady_clock::now() + kLongestWork;
+    do {
+        const std::optional<LaterWork> later = later_.TryTake();
+        if (!later) return;
+        later->run();
+        ++common::AsyncData::finishedWork;
+    } while (std::chrono::steady_clock::now() < end);
 }
 
 void TextureMgr::UpdateFrameVideoMemory() {
@@ -421,7 +426,7 @@ void TextureMgr::DestroyUnused(bool (*isMeant)(const TextureBase &)) {
 void TextureMgr::ReleaseAll() {
     defaults_.clear();
     environment_.reset();
-    later_.TakeAll();
+    common::AsyncData::finishedWork += uint32_t(later_.TakeAll().size());
     imageSizes_.Clear();
     ReleaseUnused();
 

@@ -5,6 +5,7 @@
 #include "engine/render/resource/ImageSizeCache.h"
 #include "engine/render/resource/TextureBase.h"
 
+#include <chrono>
 #include <functional>
 #include <tuple>
 
@@ -78,11 +79,11 @@ public:
 
     // Reads the file again for all textures that come from it.
     void ReloadTexture(const char *path);
-    // Once a frame, before anything is drawn.
+    // Once a frame, before anything is drawn. For some milliseconds it puts on the device what the loader thread has
+    // read and may not put there.
     void UpdateFrame();
-    // Puts on the device what the loader thread has read and may not put there. UpdateFrame does so, too, but what has
-    // come since may already be in the queue.
-    void FinishWork();
+    // Round the draws of a frame: a texture whose turn has not come yet gets there as it is used.
+    void SetDrawing(bool on) { isDrawing_ = on; }
     void UpdateFrameVideoMemory();
     // Destroys what nobody holds.
     void ReleaseUnused();
@@ -101,7 +102,9 @@ public:
     bool MayFillTextures() const;
     // As Init has found the driver.
     void LetLoaderFillTextures(bool may) { loaderFillsTextures_ = may; }
-    // Leaves work on the texture to the next FinishWork.
+    // Whether a frame is being drawn, by the thread that asks.
+    bool IsDrawing() const { return MayFillTextures() && isDrawing_; }
+    // Leaves work on the texture to UpdateFrame.
     void FinishLater(TextureBase &texture, std::function<void()> work);
 
 private:
@@ -117,6 +120,7 @@ private:
 
     TexturePtr FindOrAdd(const std::string &path, const TextureRequest &request);
     TexturePtr CreateLost(const std::string &path);
+    void FinishWork();
     void DestroyUnused(bool (*isMeant)(const TextureBase &));
     std::string MakeEmptyName(const char *prefix);
     TexturePtr AddGenerated(TextureBase *texture);
@@ -136,7 +140,9 @@ private:
     std::atomic<int32_t> emptyCount_ = 0;
     std::atomic<int32_t> dynamicCount_ = 0;
 
+    static constexpr std::chrono::milliseconds kLongestWork{4};
     framework::WorkQueue<LaterWork> later_;
+    bool isDrawing_ = false;
 
     std::shared_ptr<rm::KVResource> checker_;
     TextureBase &null_; // white
