@@ -137,6 +137,42 @@ TEST_F(TextureTest, TheLoaderThreadLoadsWhatItIsAskedFor) {
     task->Release();
 }
 
+TEST_F(TextureTest, ATaskIsDoneWithItsTexturesForWhichAFrameTakesSomeMilliseconds) {
+    constexpr int kCount = 12;
+    files.loader.SetThreadedGPURes(false);
+    std::vector<TexturePtr> textures;
+    std::vector<AsyncData *> tasks(kCount);
+    for (AsyncData *&task : tasks) {
+        const std::string name = "slow" + std::to_string(textures.size()) + ".png";
+        files.WritePicture(name, "rg bw");
+        textures.push_back(mgr.CreateTexture(name.c_str(), {}, AsyncPriority::High, &task));
+        task->StartLoad();
+    }
+    while (textures.back()->GetSize() == TextureSize()) std::this_thread::yield();
+    files.loader.WaitIdle(-1);
+    for (AsyncData *task : tasks) EXPECT_GT(task->GetProgress(), 0);
+    // Whoever draws one cannot wait for it.
+    mgr.SetDrawing(true);
+    EXPECT_TRUE(textures.back()->HasDeviceTexture());
+    mgr.SetDrawing(false);
+    EXPECT_FALSE(textures.front()->HasDeviceTexture());
+    for (int frame = 0; tasks.back()->GetProgress() > 0; ++frame, mgr.UpdateFrame()) ASSERT_LT(frame, kCount + 1);
+    for (int i = 0; i < kCount; ++i) {
+        EXPECT_EQ(tasks[size_t(i)]->GetProgress(), 0);
+        EXPECT_TRUE(textures[size_t(i)]->HasDeviceTexture());
+        tasks[size_t(i)]->Release();
+    }
+
+    bool isDone = false;
+    TextureBase &any = *textures.front()->GetTextureBase();
+    mgr.FinishLater(any, [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); });
+    mgr.FinishLater(any, [&] { isDone = true; });
+    mgr.UpdateFrame();
+    EXPECT_FALSE(isDone);
+    mgr.UpdateFrame();
+    EXPECT_TRUE(isDone);
+}
+
 TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {
     files.WritePicture("a.png", "rg bw");
     for (int round = 0; round < 50; ++round) {

@@ -48,6 +48,26 @@ TEST_F(Decals, ATextureLiesUprightOnTheMiddleOfTheBoxAndFollowsIt) {
     EXPECT_EQ(Show().Count(kGreen), 0u);
 }
 
+TEST_F(Decals, OneOnTheGroundIsWholeWhereverItLies) {
+    Model &ground = Add(ModelFile::Of(Shape::Quad({}, {60, 0, 0}, {0, 0, 60}), Paint(kBlue)), {});
+    rig.WritePicture("plain.png", "rrrr rrrr");
+    IDecalObject &decal = Place(*scene->CreateDecal(rig.renderer.CreateTexture("plain.png").get()));
+    for (int view = 0; view < 12; ++view) {
+        const Vector3 eye = {float(view % 4) - 1.5f, 1.5f + 0.2f * float(view), -5};
+        uint32_t atOrigin = 0;
+        for (const float away : {0.f, 2000.f, 20000.f}) {
+            const Vector3 place = {away, 0, -away / 2};
+            ground.GetSpaceNode()->SetPosition(place);
+            decal.GetSpaceNode()->SetPosition(place);
+            camera->GetSpaceNode()->SetWorldOrientation(place + eye, -eye, {0, 1, 0});
+            const uint32_t count = uint32_t(Show().Count(kRed));
+            if (away == 0) atOrigin = count;
+            EXPECT_GT(count, 50u);
+            EXPECT_NEAR(double(count), double(atOrigin), 0.1 * atOrigin) << view << ' ' << away;
+        }
+    }
+}
+
 TEST_F(Decals, TheSwitchOfTheSceneAndTheLevelsHold) {
     IDecalObject &lower = Place(*scene->CreateDecal(texture.get()));
     scene->EnableDecal(false);
