@@ -35,6 +35,19 @@ stages = examples("*.hlsl")
 vertex, = [text for text in stages if not text.startswith("// ")]
 varyings = re.search("(?s)BEGIN_VARYINGS.*END_VARYINGS", vertex).group()
 parts = {"shown.vs": vertex, "shown.ps": varyings + "\nvoid Shade() { TARGET(0) = float4(IN(uv) * 0.0, 1.0, 1.0); }\n"}
+# A stage that places a mesh's vertices itself, by the matrix that its effect gets with the shared functions
+parts["posed.ps"] = parts["shown.ps"]
+parts["posed.vs"] = """BEGIN_INPUTS
+#include "mesh_inputs.inc"
+END_INPUTS
+%s
+#include "mesh.inc"
+void Shade()
+{
+    SetPosition(mul(float4(Skin(float4(IN(position), 1.0)), 1.0), wvp));
+    OUT(uv) = float2(0.0, 0.0);
+}
+""" % varyings
 for text in stages + examples("*.kfx"):  # the others begin with their names
     if text.startswith("// "):
         parts[text[3:].split("\n")[0]] = text
@@ -44,6 +57,9 @@ for name, text in parts.items():
     write(folder + name, text)
 write("res/shader/shown.kfx", """matrix4 wvp : WorldViewProjection;
 technique TShader { pass { VertexShader = "shown.vs" vs_3_0 main; PixelShader = "shown.ps" ps_3_0 main; } }
+""")
+write("res/shader/posed.kfx", """#include "../common/shader/lib/mesh.kfx"
+technique TShader { pass { VertexShader = "posed.vs" vs_3_0 main; PixelShader = "posed.ps" ps_3_0 main; } }
 """)
 
 # The page's command makes them, and leaves alone what it has not made

@@ -330,11 +330,12 @@ def stand_alone(scene, camera, hero, **names):
 
 def shader(crate, **names):
     stand_alone(**names)
-    assert crate.all_materials.set_technique(1, "shader/shown.fx::TShader")
-    yield
-    yield
-    seen = yield playing.look()
-    assert (seen.at(0, 0), seen.at(48, 32)) == (0x203040, 0x0000ff), (hex(seen.at(0, 0)), hex(seen.at(48, 32)))
+    for name in "shown", "posed":
+        assert crate.all_materials.set_technique(1, "shader/%s.fx::TShader" % name)
+        yield
+        yield
+        seen = yield playing.look()
+        assert (seen.at(0, 0), seen.at(48, 32)) == (0x203040, 0x0000ff), (name, hex(seen.at(0, 0)), hex(seen.at(48, 32)))
 
 
 def pipeline(render, **names):
