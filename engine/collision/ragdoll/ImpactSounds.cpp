@@ -16,17 +16,23 @@ namespace {
 
 constexpr float kLeastDepth = 1, kLeastSquaredSpeed = 80;
 
-// A contact that was foreseen counts as deep as it would have become in the substep.
-bool IsDeep(const btPersistentManifold &contact) {
-    const float yield =
-        btRigidBody::upcast(contact.getBody0())->getInvMass() + btRigidBody::upcast(contact.getBody1())->getInvMass();
-    for (int i = 0; i < contact.getNumContacts(); ++i) {
-        const btManifoldPoint &point = contact.getContactPoint(i);
-        const float spared = point.getDistance() > 0 ? point.getAppliedImpulse() * yield * kSubstep : 0;
-        if (std::max(spared, -point.getDistance()) >= kLeastDepth) return true;
+// Of all that a part meets in a substep. The corners of a face share the blow, and so do two floors below one part.
+struct Blow {
+    const RagdollPart *part;
+    float depth = 0, spared = 0;
+
+    void Add(const btPersistentManifold &contact) {
+        const float yield = btRigidBody::upcast(contact.getBody0())->getInvMass() +
+                            btRigidBody::upcast(contact.getBody1())->getInvMass();
+        for (int i = 0; i < contact.getNumContacts(); ++i) {
+            const btManifoldPoint &point = contact.getContactPoint(i);
+            depth = std::max(depth, -point.getDistance());
+            if (point.getDistance() > 0) spared += point.getAppliedImpulse() * yield * kSubstep;
+        }
     }
-    return false;
-}
+    // A contact that was foreseen counts as deep as it would have become in the substep.
+    bool IsHard() const { return std::max(depth, spared) >= kLeastDepth; }
+};
 
 } // namespace
 
@@ -35,17 +41,23 @@ void PlaySoundAt(const std::string &name, const Vector3 &place) {
 }
 
 void ImpactSounds::Gather(btDispatcher &dispatcher) {
+    std::vector<Blow> blows;
     for (const btPersistentManifold *contact :
          std::span(dispatcher.getInternalManifoldPointer(), size_t(dispatcher.getNumManifolds()))) {
-        if (!IsDeep(*contact)) continue;
-        const ColUserData *one = ColUserData::Of(*contact->getBody0()), *other = ColUserData::Of(*contact->getBody1());
-        if (!one || !other || one->IsObject() == other->IsObject()) continue;
-        for (const btCollisionObject *body : {contact->getBody0(), contact->getBody1()}) {
-            const RagdollPart *part = RagdollPart::Of(*body);
-            if (part && !part->GetSound().empty() && part->getLinearVelocity().length2() >= kLeastSquaredSpeed)
-                impacts_.push_back({part->GetSound(), ToWorld(part->getWorldTransform().getOrigin())});
-        }
+        const btCollisionObject *body = contact->getBody0(), *object = contact->getBody1();
+        if (!RagdollPart::Of(*body)) std::swap(body, object);
+        const RagdollPart *part = RagdollPart::Of(*body);
+        const ColUserData *met = ColUserData::Of(*object);
+        if (!part || !met || !met->IsObject() || part->GetSound().empty() ||
+            part->getLinearVelocity().length2() < kLeastSquaredSpeed)
+            continue;
+        auto blow = std::ranges::find(blows, part, &Blow::part);
+        if (blow == blows.end()) blow = blows.insert(blow, {part});
+        blow->Add(*contact);
     }
+    for (const Blow &blow : blows)
+        if (blow.IsHard())
+            impacts_.push_back({blow.part->GetSound(), ToWorld(blow.part->getWorldTransform().getOrigin())});
 }
 
 void ImpactSounds::Play() {

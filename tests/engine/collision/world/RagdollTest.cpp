@@ -1,3 +1,4 @@
+#include "engine/collision/IColMesh.h"
 #include "engine/collision/ragdoll/Joints.h"
 #include "engine/collision/ragdoll/RagdollConstructInfo.h"
 #include "engine/common/log/ToldLines.h"
@@ -442,6 +443,31 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_TRUE(!hero.IsPhysicsEnable() && PlaceOf(hero, kRoot).x > 1e30f);
     hero.SetPhysicsEnable(true);
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+}
+
+TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSide) {
+    for (const float side : {-500, 500}) { // two floors meet below them
+        collision::IColMesh &mesh = *system.CreateColMesh();
+        const common::Held<collision::IColObject> floor(mesh.GetColObject());
+        const Vector3 corners[] = {{-500, 0, 0}, {500, 0, 0}, {0, 0, side}};
+        const uint16_t indices[] = {0, 1, 2};
+        mesh.AddTriangles({corners, indices, {}});
+        mesh.Finalize();
+        physics->AddColObject(floor.get());
+    }
+    physics->SetGravity({0, -98, 0});
+    file.physics.AddBody("root", "Sphere", {1, 1, 1}, {{"Sound", "ball"}, {"Damping", Floats{0, 0}}})
+        .AddBody("hand", "Box", {1, 1, 1}, {{"Sound", "box"}, {"Damping", Floats{0, 0}}});
+    for (int i = 0; i < 10; ++i) {
+        ModelSkeletal &hero = AddHero();
+        hero.GetSpaceNode()->SetPosition({0, 50 + 0.2f * float(i), 0});
+        hero.SetPhysicsEnable(true);
+        Run(120);
+        SafeReleaseWithChildren(hero);
+    }
+    const auto count = [&](const char *name) { return std::ranges::count(audio.events, name, &FakeAudioEvent::name); };
+    EXPECT_GT(count("ball"), 0);
+    EXPECT_EQ(count("box"), count("ball"));
 }
 
 TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
