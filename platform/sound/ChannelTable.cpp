@@ -109,8 +109,8 @@ ChannelTable::Slot &ChannelTable::Take() {
 bool ChannelTable::IsBusy(Slot &slot) {
     if (!slot.sound) return false;
     if (!slot.source) return true; // it waits for the mixer
-    const bool isStopped = GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_STOPPED;
-    const bool hasEnded = slot.stream ? slot.stream->IsExhausted() && (isStopped || slot.stream->IsEmpty()) : isStopped;
+    const bool hasEnded =
+        slot.stream ? slot.stream->HasEnded(slot.source) : GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_STOPPED;
     if (hasEnded) Free(slot);
     return !hasEnded;
 }

@@ -116,15 +116,21 @@ void SampleBuffer::Fill(std::span<const int16_t> samples, int channels, int rate
         waiting_.assign(samples.begin(), samples.end());
 }
 
+void SampleBuffer::Silence() {
+    const std::vector<std::byte> silence(size_);
+    alBufferSubDataSOFT(id_, GetFormat(), silence.data(), 0, ALsizei(size_));
+}
+
 uint32_t SampleBuffer::GetId() const {
     if (!waiting_.empty()) HandOver(std::exchange(waiting_, {}));
     return id_;
 }
 
+int SampleBuffer::GetFormat() const { return channels_ == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16; }
+
 void SampleBuffer::HandOver(std::span<const int16_t> samples) const {
     if (!id_) alGenBuffers(1, &id_);
-    const ALenum format = channels_ == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16;
-    alBufferData(id_, format, samples.data(), ALsizei(samples.size_bytes()), rate_);
+    alBufferData(id_, GetFormat(), samples.data(), ALsizei(samples.size_bytes()), rate_);
 }
 
 size_t SampleBuffer::GetTotalSize() { return s_bufferBytes; }

@@ -68,11 +68,14 @@ public:
 
     // While no source holds it.
     void Fill(std::span<const int16_t> samples, int channels, int rate);
+    // Also while a source plays it, if the mixer is held.
+    void Silence();
     uint32_t GetId() const;                  // once the mixer has started; one thread at a time
     size_t GetSize() const { return size_; } // bytes
     static size_t GetTotalSize();            // of all that live
 
 private:
+    int GetFormat() const;
     void HandOver(std::span<const int16_t> samples) const;
 
     mutable uint32_t id_ = 0;

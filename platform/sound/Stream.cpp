@@ -27,6 +27,7 @@ void Stream::Drop(size_t count) {
         droppedFrames_ += GetQueued(0).frames;
         first_ = (first_ + 1) % kBlockCount;
     }
+    silenced_ = std::min(silenced_, queued_);
 }
 
 // Blocks that wait cannot be taken back one by one.
@@ -39,6 +40,10 @@ void Stream::LayAnew(uint32_t source) {
     }
 }
 
+bool Stream::HasEnded(uint32_t source) const {
+    return isExhausted_ && queued_ <= silenced_ + GetSourceInt(source, AL_BUFFERS_PROCESSED);
+}
+
 double Stream::GetPlace(uint32_t source) const {
     return double(droppedFrames_) + GetSourceInt(source, AL_SAMPLE_OFFSET);
 }
@@ -47,7 +52,8 @@ bool Stream::GoTo(uint32_t source, double place) {
     const size_t had = queued_;
     while (queued_ > 0 && place >= double(droppedFrames_ + GetQueued(0).frames)) Drop(1);
     if (queued_ < had) LayAnew(source);
-    if (isExhausted_ ? queued_ == 0 : queued_ < kBlockCount / 2) return false; // or a slow file would never catch up
+    // Or a slow file would never catch up.
+    if (isExhausted_ ? queued_ == silenced_ : queued_ < kBlockCount / 2) return false;
     alSourcei(source, AL_SAMPLE_OFFSET, ALint(std::max(place - double(droppedFrames_), 0.0)));
     return true;
 }
@@ -79,19 +85,12 @@ void Stream::EndWithRound(uint32_t source) {
     isLooped_ = false;
     Reclaim(source);
     size_t kept = 0;
-    while (kept < queued_ && !GetQueued(kept).endsRound) ++kept;
-    if (kept == queued_) return; // the end of the round is still to be decoded
+    while (kept < queued_ - silenced_ && !GetQueued(kept).endsRound) ++kept;
+    if (kept == queued_ - silenced_) return; // the end of the round is still to be decoded
     isExhausted_ = true;
-    if (++kept == queued_) return;
-
-    // The queue goes on where it was.
-    const bool isPlaying = GetSourceInt(source, AL_SOURCE_STATE) == AL_PLAYING;
-    alSourcePause(source);
-    const ALint offset = GetSourceInt(source, AL_SAMPLE_OFFSET);
-    queued_ = kept;
-    LayAnew(source);
-    alSourcei(source, AL_SAMPLE_OFFSET, offset);
-    if (isPlaying) alSourcePlay(source);
+    // A queue that is laid anew while it is heard begins with a jump.
+    silenced_ = queued_ - ++kept;
+    for (; kept < queued_; ++kept) GetQueued(kept).samples.Silence();
 }
 
 } // namespace platform::sound

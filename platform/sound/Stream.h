@@ -21,7 +21,7 @@ public:
     // Reads the file: the next block, which Queue then hands to the source.
     void Decode();
     void Queue(uint32_t source);
-    // No more rounds after the one that is being heard. While the mixer is held, or a block of it is lost.
+    // No more rounds after the one that is being heard. While the mixer is held.
     void EndWithRound(uint32_t source);
 
     // In frames since the start, through all rounds. GetPlace is for a source that plays.
@@ -29,7 +29,8 @@ public:
     // Before the source is played: what lies before that place is left out. False while it is still to be decoded.
     bool GoTo(uint32_t source, double place);
 
-    bool IsEmpty() const { return queued_ == 0; }
+    // All has been heard.
+    bool HasEnded(uint32_t source) const;
     // Enough to begin with: a start on one block would run dry at the feeder's first delay.
     bool IsPrimed() const { return queued_ == kBlockCount || (isExhausted_ && queued_ > 0); }
     bool IsExhausted() const { return isExhausted_; }
@@ -53,6 +54,7 @@ private:
 
     std::array<Block, kBlockCount> blocks_; // a ring
     size_t first_ = 0, queued_ = 0;
+    size_t silenced_ = 0;        // of those the last ones, which come after the end
     uint64_t droppedFrames_ = 0; // those before the queue
     bool isLooped_, isExhausted_ = false;
 };

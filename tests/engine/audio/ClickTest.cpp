@@ -24,8 +24,16 @@ protected:
         }
         const EventProjectFile file{
             .name = "p",
-            .events = {{.path = "short", .source = "short.wav", .isLooped = true, .category = "c"},
-                       {.path = "long", .source = "long.wav", .isLooped = true, .category = "c"},
+            .events = {{.path = "short",
+                        .source = "short.wav",
+                        .isLooped = true,
+                        .category = "c",
+                        .parameters = {{.name = "end"}}},
+                       {.path = "long",
+                        .source = "long.wav",
+                        .isLooped = true,
+                        .category = "c",
+                        .parameters = {{.name = "end"}}},
                        {.path = "far", .source = "short.wav", .isLooped = true, .is3D = true, .maxDistance = 10}},
             .cues = {{"one", "short.wav"}, {"two", "long.wav"}}};
         folder.Write("p.fev", file.Bytes());
@@ -106,7 +114,7 @@ TEST_F(ClickTest, AnEvent) {
             {"all go on", [&] { audio.SetPause(false); }},
             {"stop the category", [&] { audio.StopGroup("c"); }},
             {"play", [&] { event->Play(); }},
-            {"key off, with the next round at hand", [&] { HearJump(4.2), event->KeyOff(""); }},
+            {"key off, with the next round at hand", [&] { HearJump(4.2), event->KeyOff("end"); }},
             {"release", [&] { event->Release(); }},
         });
     }
