@@ -146,10 +146,18 @@ void ChannelTable::DropFaded() {
     for (Leaving &leaving : leaving_) {
         if (!leaving.sound || leaving.since == mixer_.GetMixedFrames()) continue;
         Clear(leaving.source);
-        leaving.stream.reset();
-        leaving.sound.reset();
-        --busyCount_;
+        faded_.push_back({std::exchange(leaving.sound, nullptr), std::exchange(leaving.stream, nullptr)});
     }
+}
+
+// Without the lock.
+void ChannelTable::DestroyFaded(std::unique_lock<std::mutex> &lock) {
+    if (faded_.empty()) return;
+    std::vector<Faded> faded = std::exchange(faded_, {});
+    busyCount_ -= int(faded.size());
+    lock.unlock();
+    faded.clear();
+    lock.lock();
 }
 
 bool ChannelTable::HasChannelFor(int priority) {
@@ -335,6 +343,7 @@ void ChannelTable::KeepUp(std::stop_token stop) {
     if (isFrameOpen_ && (now - lastJoined_ > kLongestPause || now - firstJoined_ > kLongestWait)) CloseFrame();
     for (bool hasFed = true; hasFed && !stop.stop_requested();) {
         Settle();
+        DestroyFaded(lock);
         hasFed = false;
         for (Slot &slot : slots_) hasFed |= FeedBlock(slot, lock);
     }

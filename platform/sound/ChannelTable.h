@@ -94,12 +94,14 @@ public:
     void Free(Slot &slot);
 
 private:
-    // A source beyond those of the slots, with what it still plays at level 0.
-    struct Leaving {
-        uint32_t source = 0;
-        SoundPtr sound; // none while nobody needs the source
+    struct Faded {
+        SoundPtr sound;
         std::shared_ptr<Stream> stream;
-        uint64_t since = 0; // the mixer's frames
+    };
+    // A source beyond those of the slots, with what it still plays at level 0.
+    struct Leaving : Faded {
+        uint32_t source = 0; // free while there is no sound
+        uint64_t since = 0;  // the mixer's frames
     };
 
     bool IsBusy(Slot &slot);
@@ -109,6 +111,7 @@ private:
     void ApplyGain(const Slot &slot);
     bool FadeAway(Slot &slot);
     void DropFaded();
+    void DestroyFaded(std::unique_lock<std::mutex> &lock);
     void Rest(Slot &slot);
     uint64_t JoinFrame();
     void CloseFrame();
@@ -126,6 +129,7 @@ private:
     std::mutex mutex_;
     std::vector<Slot> slots_;
     std::vector<Leaving> leaving_; // one for each slot, and so enough: what is new there is not heard within the block
+    std::vector<Faded> faded_;     // for the feeder to free, which takes up to 20 ms for a long sound
     uint64_t startCount_ = 0;
     float rolloff_ = 1;
 
@@ -134,7 +138,7 @@ private:
     std::chrono::steady_clock::time_point firstJoined_, lastJoined_;
     uint64_t pacedFrames_ = 0; // the mixer's
 
-    std::atomic<int> busyCount_ = 0; // with those that are leaving
+    std::atomic<int> busyCount_ = 0; // with those that are leaving or have faded
     std::atomic<bool> isFeedingDue_ = false;
     std::condition_variable wake_;
     Worker feeder_;

@@ -12,6 +12,9 @@ namespace platform::sound {
 static constexpr float kSpeedOfSound = 343.3f; // metres a second
 static std::atomic<size_t> s_bufferBytes = 0;
 static std::atomic<bool> s_isOpen = false;
+// OpenAL Soft fills and frees samples under a lock that its calls for sources want, too. For a long sound it takes it
+// for a tenth of a second, and whoever holds the mixer must not be the one who waits for that.
+static std::mutex s_samples;
 
 Mixer::~Mixer() {
     if (!device_) return;
@@ -78,6 +81,8 @@ void Mixer::ApplySpace() const {
     alSpeedOfSound(kSpeedOfSound * Bound(space_.distanceFactor, 1e-6f, 1e6f));
 }
 
+Mixer::Held Mixer::Hold() { return {std::unique_lock(s_samples), std::unique_lock(mixing_)}; }
+
 void Mixer::Render(std::span<int16_t> samples) {
     std::array<float, kBlockFrames * kChannels> mixed;
     for (size_t at = 0; at < samples.size(); at += mixed.size()) {
@@ -101,6 +106,7 @@ void Mixer::MixSources(std::span<float> mixed) {
 }
 
 SampleBuffer::~SampleBuffer() {
+    std::lock_guard lock(s_samples);
     alDeleteBuffers(1, &id_);
     s_bufferBytes -= size_;
 }
@@ -129,6 +135,7 @@ uint32_t SampleBuffer::GetId() const {
 int SampleBuffer::GetFormat() const { return channels_ == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16; }
 
 void SampleBuffer::HandOver(std::span<const int16_t> samples) const {
+    std::lock_guard lock(s_samples);
     if (!id_) alGenBuffers(1, &id_);
     alBufferData(id_, GetFormat(), samples.data(), ALsizei(samples.size_bytes()), rate_);
 }

@@ -32,8 +32,11 @@ public:
     void SetListener(const Listener &listener);
     void SetSpace(const SpaceSettings &settings);
     // While somebody has this nothing is mixed, so that all he does to the sources is heard from one sample on. The
-    // audio thread waits for him: it is for a few calls, and for no file.
-    std::unique_lock<std::mutex> Hold() { return std::unique_lock(mixing_); }
+    // audio thread waits for him: it is for a few calls, for no file, and not to fill or free samples.
+    struct Held {
+        std::unique_lock<std::mutex> samples, mixing; // in that order
+    };
+    Held Hold();
     // Since the start. Ask while it is held.
     uint64_t GetMixedFrames() const { return mixedFrames_; }
     // Nothing has been heard for so long that no reverb holds anything either.

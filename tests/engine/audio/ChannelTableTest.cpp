@@ -5,6 +5,7 @@
 #include "platform/sound/Mixer.h"
 #include "tests/support/audio/AudioFixture.h"
 
+#include <future>
 #include <thread>
 
 namespace kivo::audio {
@@ -48,9 +49,15 @@ protected:
         EXPECT_EQ(heard.Right(), 0);
     }
 
+    static Result Close(void *handle) {
+        if (onClose) std::exchange(onClose, nullptr)();
+        return kFileCallbacks.close(handle);
+    }
+    static inline std::function<void()> onClose; // of a stream
+
     Mixer mixer;
     Room room;
-    ChannelTable table{2, kFileCallbacks, mixer, room};
+    ChannelTable table{2, {kFileCallbacks.open, Close, kFileCallbacks.read, kFileCallbacks.seek}, mixer, room};
 };
 
 TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
@@ -63,6 +70,21 @@ TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
         Hear(1);
     }
     ExpectInStep(Hear(50));
+}
+
+TEST_F(ChannelTableTest, NobodyWaitsWhileWhatHasFadedIsFreed) {
+    Channel channel = Play("noise.wav", 0);
+    table.EndFrame();
+    Hear(2);
+    std::future<void> others;
+    auto state = std::future_status::deferred;
+    onClose = [&] {
+        others = std::async(std::launch::async, [&] { Hear(1, false), table.CountPlaying(); });
+        state = others.wait_for(std::chrono::seconds(20));
+    };
+    channel.Stop();
+    Hear(2);
+    EXPECT_EQ(state, std::future_status::ready);
 }
 
 TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
