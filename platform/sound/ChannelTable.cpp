@@ -256,6 +256,7 @@ void ChannelTable::Settle() {
     const auto hold = mixer_.Hold();
     DropFaded();
     KeepPace();
+    mixer_.GetPausing().clear();
     uint64_t asked = 0;
     bool isReady = false;
     for (Slot &slot : slots_) {
@@ -274,10 +275,11 @@ void ChannelTable::Settle() {
     }
 }
 
-// While the mixer is held, after KeepPace. It takes a block.
+// While the mixer is held, after KeepPace. It takes a block, and the mixer ends that: the feeder may be busy for long.
 void ChannelTable::Rest(Slot &slot) {
     if (slot.isHeard) {
         if (!std::exchange(slot.isHushed, true)) ApplyGain(slot);
+        mixer_.GetPausing().push_back(slot.source);
         return;
     }
     if (GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING) alSourcePause(slot.source);
@@ -289,11 +291,13 @@ void ChannelTable::KeepPace() {
     const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source) continue;
-        const bool isPlaying = GetSourceInt(slot.source, AL_SOURCE_STATE) == AL_PLAYING;
+        const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
+        const bool isPlaying = state == AL_PLAYING;
         slot.isHeard = isPlaying && (passed > 0 ? !slot.isHushed : slot.isHeard);
-        if (slot.isRunning && isPlaying) {
-            slot.pace.Advance(passed);
+        if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // by the mixer, after a block
+            slot.pace.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
             if (slot.stream) slot.place = slot.stream->GetPlace(slot.source);
+            slot.isRunning = isPlaying;
         } else if (slot.isRunning) {
             slot.place += double(passed) * slot.pace.GetSpeed();
         }

@@ -99,6 +99,10 @@ void Mixer::Render(std::span<int16_t> samples) {
 void Mixer::MixSources(std::span<float> mixed) {
     std::lock_guard lock(mixing_);
     alcRenderSamplesSOFT(device_, mixed.data(), ALCsizei(mixed.size() / kChannels));
+    if (const std::unique_lock samples(s_samples, std::try_to_lock); samples && !pausing_.empty()) {
+        alSourcePausev(ALsizei(pausing_.size()), pausing_.data());
+        pausing_.clear();
+    }
     const int count = int(mixed.size() / kChannels);
     mixedFrames_ += count;
     const bool isQuiet = std::ranges::all_of(mixed, [](float sample) { return ToSample(sample) == 0; });

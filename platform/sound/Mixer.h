@@ -37,6 +37,8 @@ public:
         std::unique_lock<std::mutex> samples, mixing; // in that order
     };
     Held Hold();
+    // The sources that pause once the next block has been mixed, whatever keeps others busy then. For whoever holds it.
+    std::vector<uint32_t> &GetPausing() { return pausing_; }
     // Since the start. Ask while it is held.
     uint64_t GetMixedFrames() const { return mixedFrames_; }
     // Nothing has been heard for so long that no reverb holds anything either.
@@ -56,6 +58,7 @@ private:
     ALCcontext_struct *context_ = nullptr;
     std::atomic<bool> isStarted_ = false;
     std::mutex mixing_;
+    std::vector<uint32_t> pausing_;
     uint64_t mixedFrames_ = 0;
     std::atomic<int> quietFrames_ = kRate; // up to there
 };

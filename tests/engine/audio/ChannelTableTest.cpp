@@ -72,6 +72,24 @@ TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
     ExpectInStep(Hear(50));
 }
 
+TEST_F(ChannelTableTest, WhatIsPausedRestsWhileTheFeederIsBusy) {
+    const auto rise = [](double time, int) { return time * 24000 / 32768; }; // so a sample tells its place
+    folder.Write("rise.wav", WavFile::Of(0.9, rise, 2).Bytes());
+    for (const float longestKept : {INFINITY, 0.f}) {
+        Channel channel = Play("rise.wav", longestKept);
+        table.EndFrame();
+        const int before = Hear(5).samples.back();
+        channel.SetPaused(true);
+        table.EndFrame();
+        Hear(100, false);
+        channel.SetPaused(false);
+        table.EndFrame();
+        // One block fades out, and one in.
+        EXPECT_NEAR(Hear(2).samples.back() - before, 3 * Mixer::kBlockFrames / 2, 1);
+        channel.Stop();
+    }
+}
+
 TEST_F(ChannelTableTest, NobodyWaitsWhileWhatHasFadedIsFreed) {
     Channel channel = Play("noise.wav", 0);
     table.EndFrame();
