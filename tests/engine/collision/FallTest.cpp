@@ -25,7 +25,8 @@ TEST_F(FallTest, WhatFallsLiesStillOnTheGround) {
         const Falls::Count count = Falls::Drop(kind, ground, way, row % 2 ? 30 : 60, 1);
         EXPECT_EQ(count.below, 0) << row;
         EXPECT_LE(count.moving, count.bodies / 100) << row;
-        EXPECT_EQ(count.aside, 0) << row++;
+        EXPECT_EQ(count.aside, 0) << row;
+        ++row;
     }
 }
 
