@@ -27,10 +27,11 @@ def new_meshes(scene, new, **names):
 def drag(body, thief, **names):
     for x in 0, 5:
         thief.position = vector(x, 40, 0)
-        for _ in range(120):
+        near = 0
+        while near < 60:  # in a row, for he swings as he is pulled
             yield
-        hands = [one.get_socket_matrix("hand", 1).translation for one in (body, thief)]
-        assert (hands[0] - hands[1]).length < 0.1, hands
+            hands = [one.get_socket_matrix("hand", 1).translation for one in (body, thief)]
+            near = near + 1 if (hands[0] - hands[1]).length < 0.1 else 0
     body.stop_tracking()
     yield playing.until(lambda: body.get_socket_matrix("hand", 1).translation.y < 30)
 
