@@ -13,7 +13,7 @@
 
 namespace kivo::tests {
 
-// Lets bodies of 10 cm to 1 m fall on a ground of 100 m, and counts what has become of them after ten seconds.
+// Lets bodies of 10 cm to 1 m fall on a ground of 200 m, and counts what has become of them when all should rest.
 class Falls {
 public:
     using Vector3 = math3d::Vector3;
@@ -60,7 +60,7 @@ public:
         const auto run = [&](float seconds) {
             for (int frame = 0; frame < int(seconds * frameRate); ++frame) scene->Update(1 / frameRate);
         };
-        run(10);
+        run(!IsRound(kind) ? 10 : IsHilly(ground) ? 45 : 20);
         for (Body &body : bodies) body.late = body.object->GetPosition();
         run(1);
         Count count;
@@ -70,7 +70,7 @@ public:
             ++count.bodies;
             count.below += height < 0;
             count.moving += height >= 0 && (end - body.late).Length() > 0.001f;
-            if (way != Way::Flat || ground == Ground::Hills || ground == Ground::Terrain) continue;
+            if (way != Way::Flat || IsHilly(ground)) continue;
             count.aside += std::hypot(end.x - body.start.x, end.z - body.start.z) > 0.02f ||
                            std::abs(height - body.height) > 0.01f;
         }
@@ -79,7 +79,7 @@ public:
 
 private:
     static constexpr math3d::Matrix3 kLying = {{{1, 0, 0}, {0, 0, 1}, {0, -1, 0}}};
-    static constexpr float kHalf = 50;
+    static constexpr float kHalf = 100;
 
     struct Body {
         common::Held<collision::IColObject> object;
@@ -87,9 +87,10 @@ private:
         Vector3 start{}, late{};
     };
 
+    static bool IsRound(Kind kind) { return kind >= Kind::Barrel; }
+    static bool IsHilly(Ground ground) { return ground == Ground::Hills || ground == Ground::Terrain; }
     static float GetCorner(Ground ground, float x, float z) {
-        const bool isHilly = ground == Ground::Hills || ground == Ground::Terrain;
-        return isHilly ? 1.2f * std::sin(x / 9) + std::cos(z / 7) : 0;
+        return IsHilly(ground) ? 1.2f * std::sin(x / 9) + std::cos(z / 7) : 0;
     }
     // Of the triangles, whose cells are of 1 m.
     static float GetHeight(Ground ground, float x, float z) {

@@ -3,14 +3,16 @@
 #include "engine/collision/objects/ColObject.h"
 
 #include <BulletCollision/BroadphaseCollision/btDispatcher.h>
-#include <BulletCollision/CollisionShapes/btCollisionShape.h>
+#include <BulletCollision/CollisionShapes/btCapsuleShape.h>
+#include <BulletCollision/CollisionShapes/btCylinderShape.h>
+#include <BulletCollision/CollisionShapes/btSphereShape.h>
 #include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 
 namespace kivo::collision {
 
 namespace {
 
-constexpr btScalar kRollingFriction = 0.25f; // by the weight: the steepest slope on which something round lies still
+constexpr btScalar kRollingFriction = 0.05f; // by the weight: the steepest slope on which something round lies still
 
 // Null for what is not round, and for what does not move by itself.
 btRigidBody *GetRoller(const btCollisionObject &object) {
@@ -21,16 +23,37 @@ btRigidBody *GetRoller(const btCollisionObject &object) {
     return isRound ? ColObject::Of(object) : nullptr;
 }
 
+// A cylinder rolls about its own axis, as far as that lies along the ground: it falls over as freely as a box.
+btVector3 GetRollingPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
+    if (body.getCollisionShape()->getShapeType() != CYLINDER_SHAPE_PROXYTYPE) return spin;
+    const btVector3 own = body.getWorldTransform().getBasis().getColumn(1), lying = own - normal * normal.dot(own);
+    return lying * lying.dot(spin);
+}
+
+btScalar GetRadius(const btCollisionShape &shape) {
+    switch (shape.getShapeType()) {
+    case SPHERE_SHAPE_PROXYTYPE:
+        return static_cast<const btSphereShape &>(shape).getRadius();
+    case CAPSULE_SHAPE_PROXYTYPE:
+        return static_cast<const btCapsuleShape &>(shape).getRadius();
+    default:
+        return static_cast<const btCylinderShape &>(shape).getRadius();
+    }
+}
+
 // It turns about the point where it touches, so its middle slows down with it. Bullet's own rolling friction takes no
 // impulse for more than 1, which is the weight of 6 kg in a substep.
-void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &arm, btScalar impulse) {
-    const btVector3 spin = body.getAngularVelocity() - groundSpin;
+void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &place, const btVector3 &normal,
+              btScalar impulse) {
+    const btVector3 spin = GetRollingPart(body.getAngularVelocity() - groundSpin, body, normal);
     const btScalar speed = spin.length();
     if (speed < SIMD_EPSILON) return;
     const btVector3 axis = spin / speed;
+    const btVector3 arm = normal * normal.dot(body.getWorldTransform().getOrigin() - place);
     const btScalar inertia =
         1 / axis.dot(body.getInvInertiaTensorWorld() * axis) + axis.cross(arm).length2() / body.getInvMass();
-    const btVector3 lost = axis * std::min(speed, kRollingFriction * arm.length() * impulse / inertia);
+    const btScalar most = kRollingFriction * GetRadius(*body.getCollisionShape()) * impulse / inertia;
+    const btVector3 lost = axis * std::min(speed, most);
     body.setAngularVelocity(body.getAngularVelocity() - lost);
     body.setLinearVelocity(body.getLinearVelocity() - lost.cross(arm));
 }
@@ -42,14 +65,14 @@ void SlowRolling(btDispatcher &dispatcher) {
         const btPersistentManifold &contact = *dispatcher.getManifoldByIndexInternal(i);
         const btCollisionObject *const bodies[] = {contact.getBody0(), contact.getBody1()};
         for (const int own : {0, 1}) {
+            // What moves by itself would have to take up what the other loses.
+            if (!bodies[1 - own]->isStaticOrKinematicObject()) continue;
             btRigidBody *roller = GetRoller(*bodies[own]);
             for (int point = 0; roller && point < contact.getNumContacts(); ++point) {
                 const btManifoldPoint &touched = contact.getContactPoint(point);
-                const btVector3 &place = own == 0 ? touched.getPositionWorldOnA() : touched.getPositionWorldOnB();
-                const btVector3 &normal = touched.m_normalWorldOnB;
-                const btVector3 arm = normal * normal.dot(roller->getWorldTransform().getOrigin() - place);
-                const btVector3 &groundSpin = btRigidBody::upcast(bodies[1 - own])->getAngularVelocity();
-                SlowDown(*roller, groundSpin, arm, touched.getAppliedImpulse());
+                SlowDown(*roller, btRigidBody::upcast(bodies[1 - own])->getAngularVelocity(),
+                         own == 0 ? touched.getPositionWorldOnA() : touched.getPositionWorldOnB(),
+                         touched.m_normalWorldOnB, touched.getAppliedImpulse());
             }
         }
     }

@@ -1,0 +1,102 @@
+#include "tests/engine/collision/CollisionFixture.h"
+
+#include <numbers>
+
+namespace kivo::collision {
+namespace {
+
+// What is round rolls, comes to rest and falls over.
+class Rolling : public CollisionTest {
+protected:
+    void Run(float seconds) {
+        for (int frame = 0; frame < int(seconds * 60); ++frame) scene->Update(1.f / 60);
+    }
+    // Its upper side leads through the origin. Tells which way is up from there.
+    Vector3 AddSlope(float degrees = 0) {
+        IColObject &slope = Add(system.CreateBox({100, 1, 9}), {});
+        slope.SetRotation(Turn(degrees));
+        const Vector3 up = GetUp(slope);
+        slope.SetPosition(up * -1);
+        return up;
+    }
+    IColObject *Make(int kind) {
+        if (kind == 0) return system.CreateSphere(kRadius);
+        return kind == 1 ? system.CreateCylinder(kRadius, kRadius) : system.CreateCapsule(kRadius, 2 * kRadius);
+    }
+    static math3d::Matrix3 Turn(float degrees, const Vector3 &axis = {0, 0, 1}) {
+        math3d::Matrix3 turn;
+        turn.MakeAxisAngle(axis, degrees * std::numbers::pi_v<float> / 180);
+        return turn;
+    }
+    static Vector3 GetUp(const IColObject &body) { return body.GetRotation().GetRow(1); }
+
+    static constexpr float kRadius = 0.1f;
+};
+
+TEST_F(Rolling, WhatLeansTooFarFallsOver) {
+    const struct {
+        const char *what;
+        IColObject *body;
+        float height, degrees;
+    } cases[] = {
+        {"barrel", system.CreateCylinder(0.45f, 0.3f), 0.54f, 45},
+        {"pole", system.CreateCylinder(1, 0.05f), 1, 12},
+        {"bottle", system.CreateCylinder(0.12f, 0.04f), 0.125f, 22},
+        {"capsule", system.CreateCapsule(0.3f, 1.2f), 0.9f, 13},
+    };
+    AddSlope();
+    for (float x = 0; const auto &[what, body, height, degrees] : cases) {
+        body->SetRotation(Turn(degrees));
+        Add(body, {x += 5, height, 0}, 10);
+    }
+    Run(5);
+    for (const auto &[what, body, height, degrees] : cases) EXPECT_NEAR(GetUp(*body).y, 0, 0.05) << what;
+}
+
+TEST_F(Rolling, AStackOfBarrelsStands) {
+    AddSlope();
+    std::vector<IColObject *> barrels;
+    for (const float x : {0.f, 0.03f, -0.01f, 0.02f, -0.03f})
+        barrels.push_back(&Add(system.CreateCylinder(0.4f, 0.3f), {x, 0.4f + 0.8f * float(barrels.size()), -x}, 40));
+    Run(20);
+    EXPECT_NEAR(barrels.back()->GetPosition().y, 0.4f + 0.8f * 4, 0.05);
+}
+
+TEST_F(Rolling, WhatMeetsInFlightKeepsItsCommonWay) {
+    scene->SetGravity({});
+    for (const int kind : {0, 1, 2}) {
+        IColObject &flying = Add(Make(kind), {0, 0, -1}, 5), &resting = Add(Make(kind), {}, 5);
+        flying.SetLinearVelocity({0, 0, 6});
+        flying.SetAngularVelocity({40, 50, -30});
+        Run(0.5f);
+        EXPECT_GT(VelocityOf(resting).z, 1) << kind;
+        EXPECT_THAT(VelocityOf(flying) + VelocityOf(resting), IsNear({0, 0, 6}, 0.01f)) << kind;
+        scene->RemoveAllColObjects();
+    }
+}
+
+TEST_F(Rolling, RoundThingsRestOnTheFlatAndRollDownSlopes) {
+    for (const int kind : {0, 1, 2}) {
+        const auto put = [&](float degrees) -> IColObject & {
+            IColObject &body = Add(Make(kind), AddSlope(degrees) * kRadius, 10);
+            body.SetRotation(Turn(90, {1, 0, 0}));
+            return body;
+        };
+        for (const auto &[degrees, rolls] : {std::pair(2.f, false), {5.f, true}}) {
+            const IColObject &body = put(degrees);
+            Run(4);
+            EXPECT_EQ(body.GetPosition().Length() > 1, rolls) << kind << " on " << degrees;
+            scene->RemoveAllColObjects();
+        }
+        IColObject &body = put(0);
+        body.SetLinearVelocity({2, 0, 0});
+        body.SetAngularVelocity({0, 0, -2 / kRadius});
+        Run(12);
+        EXPECT_NEAR(body.GetPosition().x, 6, 1) << kind;
+        EXPECT_FALSE(static_cast<ColObject &>(body).isActive()) << kind;
+        scene->RemoveAllColObjects();
+    }
+}
+
+} // namespace
+} // namespace kivo::collision
