@@ -47,8 +47,10 @@ bool IsSkyAbove(const AABB &box, const Vector3 &viewer, float radius) {
 
 void Add(PointBounds &bounds, const AABB &box) { bounds.Add(box.min), bounds.Add(box.max); }
 
-// What a box may cover of the area on its way along the direction.
-void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area) {
+// What a box may cover of the area on its way along the direction. The light sees it at one place wherever it is on
+// that way: so beside the others it counts for no more than its size, if the map `reaches` as far behind them as it
+// gets.
+void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area, float reach) {
     float from = 0, to = std::numeric_limits<float>::max();
     for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         const float toNear = area.min.*axis - box.max.*axis, toFar = area.max.*axis - box.min.*axis;
@@ -60,8 +62,12 @@ void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, cons
     }
     if (!(from <= to)) return;
     const Vector3 first = direction * from, last = direction * to;
-    bounds.Add(Max(box.min + Min(first, last), area.min));
-    bounds.Add(Min(box.max + Max(first, last), area.max));
+    const Vector3 low = Max(box.min + Min(first, last), area.min), high = Min(box.max + Max(first, last), area.max);
+    const float beside = (bounds.ToBox().GetCenter() - box.GetCenter()).Dot(direction);
+    const bool isSmaller = (box.max - box.min).Length() < (high - low).Length();
+    const bool isBeside = !bounds.IsEmpty() && isSmaller && to - beside < reach;
+    bounds.Add(isBeside ? box.min + direction * beside : low);
+    bounds.Add(isBeside ? box.max + direction * beside : high);
 }
 
 } // namespace
@@ -98,7 +104,7 @@ AABB ShadowCasters::FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, 
     return area.ToBox();
 }
 
-AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Vector3 &direction) {
+AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Vector3 &direction, float reach) {
     const bool withTerrain = scene.GetTerrain() && scene.GetTerrain()->GetFlagA();
     BSHierarchy &hierarchy = scene.GetHierarchy();
     size_t model = 0, chunk = 0;
@@ -112,7 +118,7 @@ AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Vec
     hierarchy.TestFrustum(view, hits_);
     take([&](const AABB &box) { Add(bounds, box); });
     const AABB area = FindComing(hierarchy, view, direction);
-    take([&](const AABB &box) { AddWay(bounds, box, direction, area); });
+    take([&](const AABB &box) { AddWay(bounds, box, direction, area, reach); });
     return bounds.ToBox();
 }
 

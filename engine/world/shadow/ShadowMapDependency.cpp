@@ -76,9 +76,10 @@ private:
 
     ShadowCamera FitToView(Scene &scene, const ICamera &viewer, const Vector3 &last) {
         const Vector3 &direction = light_.GetDirection();
-        const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), direction);
         const WorldSettings &settings = g_worldSettings;
         const ShadowDepths depths = {settings.shadowLightDistance, settings.shadowNearClip, settings.shadowFarClip};
+        const float reach = depths.farClip - depths.lightDistanceOffset;
+        const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), direction, reach);
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
         const auto warped = lispsmEnable ? FitBoxInPerspective(box, direction, depths, eye, lispsmRate) : std::nullopt;
         return warped ? *warped : FitBox(box, direction, depths, last);

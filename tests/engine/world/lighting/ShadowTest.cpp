@@ -325,6 +325,25 @@ TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
     }
 }
 
+// On a roof or a cliff, whose shadow might fall into the valley.
+TEST_F(ShadowTest, AMapStaysSharpWhenSomebodyStepsBehindTheViewer) {
+    wall->GetSpaceNode()->SetPosition({0, 0, 900});
+    Add(ModelFile::Of(Shape::Box({30, 0.1f, 30}), Paint(kWhite)), {0, -40, 30}).SetReceiveShadow(true);
+    Add(ModelFile::Of(Shape::Box({10, 20, 10}), Paint(kWhite)), {0, -22, 4}).SetReceiveShadow(true);
+    ILight &sun = AddLight(LightType::Directional);
+    sun.SetDirection({0.6f, -0.5f, 0.6f});
+    AddCaster({0, -1.8f, 4});
+    Model &second = AddCaster({-1.5f, -1.8f, 5});
+    const auto measure = [&] {
+        Show();
+        const Matrix &toMap = static_cast<const render::LightBase &>(sun.GetRenderLight()).GetLightMatrix0();
+        return 2 / Vector3{toMap.m[0][0], toMap.m[1][0], toMap.m[2][0]}.Length();
+    };
+    const float before = measure();
+    second.GetSpaceNode()->SetPosition({-1.5f, -1.8f, -2});
+    EXPECT_LT(measure(), 3 * before);
+}
+
 // A box is dark from outside, where the light comes from, and unseen from inside.
 TEST_F(ShadowTest, ASkyOfTheGamesOwnLetsTheSunThroughAndAHallDoesNot) {
     ILight &sun = AddLight(LightType::Directional);
