@@ -35,7 +35,7 @@ void Animator::ShowTree(const FrameStep *step) {
 
 bool Animator::CatchUp() {
     if (!isPoseOfTree_) return SkeletalAnim::CatchUp();
-    if (!IsTreeRunning()) return false;
+    if (!IsTreeRunning() || IsPlacedFromOutside()) return false;
     ShowTree(nullptr);
     return true;
 }
@@ -78,7 +78,9 @@ void Animator::DeactivateAnimationTree() { RequireTree().Deactivate(); }
 bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive(); }
 
 void Animator::GivePoseToTree() {
-    if (!isPoseOfTree_ && onTreeTakesOver) onTreeTakesOver();
+    if (isPoseOfTree_) return;
+    if (onTreeTakesOver) onTreeTakesOver();
+    KeepPose();
     isPoseOfTree_ = true;
 }
 

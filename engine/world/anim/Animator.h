@@ -21,7 +21,7 @@ public:
     // Hot. It runs no script: see CallDueExitCallbacks.
     void Update(bool withPose, const math3d::Matrix &world);
     // As SkeletalAnim's.
-    bool CatchUp();
+    bool CatchUp() override;
     // While something else moves the bones the tree stands still, and plays no events.
     void SetTreeResting(bool rests) { isTreeResting_ = rests; }
     bool IsUpdating() const { return isUpdating_; }

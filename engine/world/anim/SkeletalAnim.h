@@ -12,7 +12,7 @@ public:
     static constexpr float kMostRate = 20;
 
     SkeletalAnim();
-    ~SkeletalAnim();
+    virtual ~SkeletalAnim();
 
     // It starts in the bind pose. With the same animations as before it plays on, and bones keep their states by name.
     void SetRig(std::shared_ptr<const Rig> rig);
@@ -24,7 +24,12 @@ public:
     // Without `withPose` only time passes. The matrix is the model's, for dynamic bones.
     void Tick(bool withPose, const math3d::Matrix &world);
     // For who is seen again: the pose that the clocks have come to. No time passes. False when he has it already.
-    bool CatchUp();
+    virtual bool CatchUp();
+    // For who has come to his pose by other means than this player: no fade goes on, and no pose is due.
+    void KeepPose() {
+        transitLeft_ = 0;
+        isPoseDue_ = false;
+    }
     // Those of the last Tick, until the next or until something is played.
     std::span<const AnimEventRecord> GetEvents() const { return events_; }
     // Its clip plays, or one that is laid over it, or it still fades. What has ended holds its last pose meanwhile.

@@ -37,6 +37,7 @@ void ModelSkeletal::OnPhysicsEnable(bool enable) {
     if (enable) {
         animator_->CatchUp(); // or who has not been seen would fall as he was seen last
         StopAnimation();
+        animator_->KeepPose();
     }
     animator_->SetTreeResting(enable);
 }

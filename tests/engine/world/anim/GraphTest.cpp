@@ -44,7 +44,7 @@ protected:
                         loop};
         };
         Use(AnimFile{{clip("walk", 1000, 0, 10), clip("run", 2000, 100, 120), clip("once", 300, 0, 3, false),
-                      clip("low", 1000, 4, 4), clip("high", 1000, 8, 8)}}
+                      clip("low", 1000, 4, 4), clip("high", 1000, 8, 8), Clip{"pose", {0}, {Stay("arm", {50})}}}}
                 .AddEvents("walk", {{"step", 250}}));
         PyDict_SetItemString(Globals(), "animator", player.Share().Get());
         Do(kHelpers);
@@ -74,6 +74,39 @@ TEST_F(AnimationGraph, ASourceAloneDecidesThePose) {
     EXPECT_EQ(Evaluate("root.phase, round(root.length, 3), round(root.duration, 3)"), "(1.0, 0.3, 0.3)");
     Do("root.phase = 0.5");
     EXPECT_FLOAT_EQ(ArmAfter(1), 2.5);
+}
+
+TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
+    const auto wearHat = [&] {
+        Skeleton merged = player.GetRig().GetSkeleton();
+        ASSERT_TRUE(Rig::Merge(merged, MakeSkeleton({{"arm"}, {"hat" + std::to_string(merged.parents.size())}})));
+        player.SetRig(std::make_shared<Rig>(merged, player.GetRig().GetSets()));
+    };
+    player.onTreeTakesOver = [&] { player.Stop(); }; // as a model does
+    const std::function<void()> cases[] = {
+        [&] { Play("pose"), Do("play(source('low'))"), Frames(); },
+        [&] { Play("walk"), player.Update(false, placement), Do("play(source('low'))"), Frames(); },
+        [&] { Play("walk"), Frames(), Do("play(source('low'))"), Frames(), wearHat(), Frames(); },
+        [&] { Play("walk"), Frames(), Do("play(source('low'))"), player.Update(false, placement); },
+    };
+    for (const auto &begin : cases) {
+        begin();
+        Play("high", {{400, TransitType::Cross}});
+        player.GivePoseToPlayer();
+        EXPECT_NEAR(ArmAfter(2), 6, 1e-4) << &begin - cases;
+    }
+}
+
+TEST_F(AnimationGraph, EndsTheFadeThatItFinds) {
+    Play("low");
+    Frames();
+    Play("high", {{400, TransitType::Cross}});
+    Frames();
+    Do("play(source('walk'))");
+    Frames(3);
+    Play("high", {.startTime = -1});
+    player.GivePoseToPlayer();
+    EXPECT_NEAR(ArmAfter(1), 8, 1e-4);
 }
 
 TEST_F(AnimationGraph, WhatHasNothingToPlayWritesNothing) {
