@@ -122,7 +122,7 @@ void SkeletalAnim::AdvanceLayers(Play &play) {
     for (SkelPlayState &layer : play.layers) {
         const utils::PlayClock before = layer.clock;
         if (!layer.clock.IsPlaying())
-            layer.fade -= GetFrameTime() * kFadePerMillisecond;
+            layer.fade -= play.LetsGo(layer) ? GetFrameTime() * kFadePerMillisecond : 0;
         else if (Step(layer) && (&play == &current_ || !FindState(GetRig().GetGlobalIndex(layer.place))))
             QueueEvents(layer, before); // one that goes on in the new play passes them there
     }

@@ -107,7 +107,16 @@ private:
         const std::vector<TransInfo> *additiveDelta = nullptr; // one of additiveDeltas_
         bool isStopped = false;
 
-        bool IsMoving() const { return !isStopped && (main.clock.IsPlaying() || !layers.empty()); }
+        bool IsMoving() const {
+            const auto moves = [&](const SkelPlayState &layer) { return layer.clock.IsPlaying() || LetsGo(layer); };
+            return !isStopped && (main.clock.IsPlaying() || std::ranges::any_of(layers, moves));
+        }
+        // Of a layer that has ended. Over a main clip that has ended, too, it is held, but over a single pose only
+        // another.
+        bool LetsGo(const SkelPlayState &layer) const {
+            const bool isOverPose = main.clock.GetLength() == 0 && layer.clock.GetLength() > 0;
+            return main.clock.IsPlaying() || isOverPose || layer.fade < 1;
+        }
         bool IsAlike(const Play &other) const {
             return additiveType == other.additiveType && additiveDelta == other.additiveDelta;
         }

@@ -35,6 +35,7 @@ struct Part {
     size_t clip;
     double start, since; // where it began, and when
     double end = 0;      // when a frame has first found it over
+    bool isHeld = false; // from then on, as what lies below it had ended by then, too
 
     double GetWay(double now) const { return start + now - since; }
     bool IsOver(double now) const { return !kClips[clip].loops && GetWay(now) >= kClips[clip].length; }
@@ -43,7 +44,7 @@ struct Part {
         return own.loops ? std::fmod(GetWay(now), own.length) : std::min(GetWay(now), own.length);
     }
     // Of a layer.
-    double GetShare(double now) const { return end > 0 ? std::max(1 - 0.003 * (now - end), 0.) : 1; }
+    double GetShare(double now) const { return end > 0 && !isHeld ? std::max(1 - 0.003 * (now - end), 0.) : 1; }
     int CountEvents(double now) const {
         const auto countUpTo = [&](double way) {
             const TrueClip &own = kClips[clip];
@@ -119,7 +120,10 @@ struct Truth {
         now += milliseconds;
         for (Play *play : {&current, &previous})
             for (Part &part : play->parts)
-                if (part.end == 0 && part.IsOver(now)) part.end = now;
+                if (part.end == 0 && part.IsOver(now)) {
+                    part.end = now;
+                    part.isHeld = play->parts[0].IsOver(now) && kClips[play->parts[0].clip].length > 0;
+                }
         return events;
     }
 };
@@ -146,7 +150,7 @@ protected:
     int Draw(int count) { return int(random_() % unsigned(count)); }
 
     static std::vector<AnimPlayRequest> CastOver(size_t gait, float start) {
-        return {{.anim = AnimIndex(gait), .startTime = start},
+        return {{.anim = AnimIndex(gait), .loop = kClips[gait].loops, .startTime = start},
                 {.anim = kCast, .priority = 1, .loop = false, .startTime = start}};
     }
     // Gives what it was, for the report.
@@ -162,16 +166,17 @@ protected:
             return "stop";
         }
         const std::vector<Part> &parts = truth.current.parts;
-        if (kind < 3 && parts.size() == 1 && !(parts[0].IsOver(truth.now) && parts[0].clip != kCrouch)) {
+        const auto canGoOn = [&](const Part &part) { return part.clip == kCrouch || !part.IsOver(truth.now); };
+        if (kind < 3 && parts.size() == 1 && canGoOn(parts[0])) {
             player.PlayAnimation(kNoAnim, {.startTime = -1});
             return "go on";
         }
-        if (kind < 3 && parts.size() == 2 && !parts[1].IsOver(truth.now) && truth.IsFading()) {
+        if (kind < 3 && parts.size() == 2 && std::ranges::all_of(parts, canGoOn) && truth.IsFading()) {
             player.PlayRequests(CastOver(parts[0].clip, -1));
             return "go on with both";
         }
         if (kind < 6) {
-            const auto gait = size_t(Draw(2));
+            const auto gait = size_t(Draw(4));
             const bool goesOn = Draw(2) && !parts.empty();
             const float start = goesOn ? -1 : 0;
             player.PlayRequests(CastOver(gait, start), transit);
