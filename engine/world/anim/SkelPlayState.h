@@ -26,6 +26,8 @@ struct SkelPlayState {
         return clock.GetEvent() == utils::PlayClock::Event::RangeEnd &&
                !(clock.reverse && clock.GetPosition() >= clock.GetRangeEnd());
     }
+    // Not a single pose, of which nothing can begin anew.
+    bool HasEnded() const { return clock.GetLength() > 0 && !clock.IsPlaying() && IsAtEnd(); }
 };
 
 } // namespace kivo::world

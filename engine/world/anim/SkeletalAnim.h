@@ -54,6 +54,8 @@ public:
     void SetTime(float milliseconds, AnimIndex anim = kNoAnim);
     // Grows with each play that does not merely go on with a fade.
     uint32_t GetPlayCount() const { return playCount_; }
+    // Grows whenever the current animation begins anew.
+    uint32_t GetStartCount() const { return startCount_; }
     // For what is played from now on.
     void SetReverse(bool reverse) { isReverse_ = reverse; }
     // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.
@@ -157,7 +159,8 @@ private:
     // While one fades into the other, for their mixture is no pose to go on from.
     std::vector<TransInfo> currentPose_, previousPose_;
     std::vector<AnimEventRecord> events_;
-    uint32_t playCount_ = 0, stepCount_ = 0; // the latter of clips
+    uint32_t playCount_ = 0, startCount_ = 0;
+    uint32_t stepCount_ = 0; // of clips
 
     float rate_ = 1, pace_ = 1;
     TransitType transitType_ = TransitType::None;

@@ -159,19 +159,20 @@ void SkeletalAnim::BeginPlay() {
     current_.additiveDelta = nullptr;
     current_.isStopped = false;
     events_.clear();
-    isEndPending_ = isEndOfLoopTold_ = false;
 }
 
 void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     const AnimPlace place = part.place;
     const SkelAnimation &anim = GetRig().GetAnim(place);
     float startTime = part.startTime;
+    const SkelPlayState *goesOnFrom = nullptr;
     if (!(startTime >= -kTolerance)) {
         const auto layer = std::ranges::find(previous_.layers, place, &SkelPlayState::place);
         const SkelPlayState *old = previous_.main.place == place     ? &previous_.main
                                    : layer != previous_.layers.end() ? &*layer
                                                                      : nullptr;
-        startTime = old && (old->clock.IsPlaying() || !old->IsAtEnd()) ? old->GetTime() : 0;
+        if (old && !old->HasEnded()) goesOnFrom = old;
+        startTime = goesOnFrom ? old->GetTime() : 0;
     }
     state = {};
     state.place = place;
@@ -189,6 +190,16 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     clock.SetPosition(isOver ? anim.length : clock.GetPosition());
 
     if (part.segment) Confine(clock, *part.segment, part.startTime);
+
+    const auto hasSameEnd = [&](const utils::PlayClock &old) {
+        return old.reverse == clock.reverse && old.GetRangeStart() == clock.GetRangeStart() &&
+               old.GetRangeEnd() == clock.GetRangeEnd();
+    };
+    if (&state == &current_.main && !(goesOnFrom == &previous_.main && hasSameEnd(goesOnFrom->clock))) {
+        ++startCount_;
+        isEndPending_ = !clock.IsPlaying(); // a single pose is shown, and has ended
+        isEndOfLoopTold_ = false;
+    }
 
     TouchAnim(place);
     GetRig().GetSet(place.set).ResetAnimResidency(place.anim);
@@ -230,8 +241,7 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
     transitLength_ = transitLeft_ = type == TransitType::None ? 0 : transition.time;
     isFading_ = transitLeft_ > 0;
     if (isFading_) FadeFromDrawnPose();
-    // A single pose has no length: it is shown, and has ended.
-    isPoseDue_ = isEndPending_ = !now.clock.IsPlaying();
+    isPoseDue_ = !now.clock.IsPlaying();
 }
 
 // Who gets up does so from how he lies. What the new play leaves alone stands as bound at once, or it would lie on.
@@ -254,8 +264,7 @@ bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
     };
     const bool areSame = std::ranges::all_of(parts, [&](const Part &part) {
         const SkelPlayState &state = stateOf(part);
-        const bool hasEnded = state.clock.GetLength() > 0 && !state.clock.IsPlaying() && state.IsAtEnd();
-        return part.startTime < -kTolerance && !hasEnded && !part.segment && part.place == state.place &&
+        return part.startTime < -kTolerance && !state.HasEnded() && !part.segment && part.place == state.place &&
                part.weight == state.weight && part.priority == state.priority;
     });
     if (!areSame) return false;

@@ -78,8 +78,8 @@ private:
     std::vector<Call> due_;
 
     // Of the current animation, as the last step has left it.
-    AnimIndex anim_ = kNoAnim;
-    int32_t loop_ = 0;
+    uint32_t startCount_ = model_.GetAnimPlayer().GetStartCount();
+    int32_t loop_ = model_.GetAnimPlayer().GetCurrentState().clock.GetLoopCount();
     bool isPastTransit_ = false;
 };
 
@@ -105,8 +105,9 @@ void ModelEvent::CollectKeys(const SkeletalAnim &player) {
 bool ModelEvent::IsTransitBegun(const SkeletalAnim &player) {
     const SkelAnimation *anim = player.GetAnim(kNoAnim);
     const utils::PlayClock &clock = player.GetCurrentState().clock;
-    const bool isSame = std::exchange(anim_, player.GetCurrentAnim()) == player.GetCurrentAnim();
-    const bool hasLooped = std::exchange(loop_, clock.GetLoopCount()) < clock.GetLoopCount() && isSame;
+    const bool isSame = std::exchange(startCount_, player.GetStartCount()) == player.GetStartCount();
+    const int32_t loopBefore = std::exchange(loop_, clock.GetLoopCount());
+    const bool hasLooped = (isSame ? loopBefore : 0) < clock.GetLoopCount();
     const bool isPast = anim && float(clock.GetPosition()) >= anim->length - anim->transitTime;
     const bool wasPast = std::exchange(isPastTransit_, isPast) && isSame;
     return wasPast ? isPast && hasLooped : isPast || (hasLooped && anim && anim->transitTime > 0);

@@ -73,14 +73,17 @@ TEST_F(Player, EachEventComesOnceACycleInBothDirections) {
 }
 
 TEST_F(Player, EachEndIsToldOnceHoweverLongTheFramesAre) {
-    Play("walk");
-    int ends = 0;
-    for (const float length : {450.f, 450.f, 20.f, 60.f, 30.f, 490.f, 10.f, 10.f, 490.f, 100.f}) {
-        FrameTimeControl::Instance().SetFixedFrameTime(length);
-        Frames();
-        ends += player.IsEndPending();
+    for (const bool isToldToGoOn : {false, true}) {
+        Play("walk");
+        int ends = 0;
+        for (const float length : {450.f, 450.f, 20.f, 60.f, 30.f, 490.f, 10.f, 10.f, 490.f, 100.f}) {
+            FrameTimeControl::Instance().SetFixedFrameTime(length);
+            Frames();
+            if (isToldToGoOn) Play("walk", {.startTime = -1}); // before anybody has heard of the end
+            ends += player.IsEndPending();
+        }
+        EXPECT_EQ(ends, 2) << isToldToGoOn;
     }
-    EXPECT_EQ(ends, 2);
 }
 
 TEST_F(Player, AOneShotThatStartsBehindItsEndOrEndsUnseenShowsItsLastPose) {

@@ -54,12 +54,17 @@ def go_on(hero):
 
 
 def walk(name, frame_time):
-    scene, steps, rounds = open_scene(), Listener(), Listener()
-    hero, other = [world.model("robot/robot.gim", scene) for _ in range(2)]
+    scene, steps, ends, rounds = open_scene(), Listener(), Listener(), Listener()
+    hero, other, gun = [world.model("robot/robot.gim", scene) for _ in range(3)]
     hero.register_action_key_event("step", steps)
+    hero.register_on_end_event(ends)
     hero.play_animation("walk", 0, world.TRANSIT_TYPE_NONE)
     other.register_on_transit_event(rounds)
     other.play_animation("stand", 0, world.TRANSIT_TYPE_NONE)
+    # Each shot has come to the time for the next within its first frame.
+    shots = Listener(lambda model: model.play_animation("stand", 0, 0, 1495))
+    gun.register_on_transit_event(shots)
+    shots.act(gun)
     game.on_key = lambda: go_on(hero)
     time = 0
     for _ in range(300):
@@ -70,8 +75,9 @@ def walk(name, frame_time):
         time += length
         yield
     game.on_key = None
-    yield  # the last one is told
-    for what, count, passed in ("step", steps.count, (time + 250) / 500), ("round", rounds.count, (time + 10) / 1500):
+    yield  # the last one is told, and a frame more passes
+    for what, count, passed in (("step", steps.count, (time + 250) / 500), ("end", ends.count, (time + length) / 1000),
+                                ("round", rounds.count, (time + 10) / 1500), ("shot", shots.count, 301)):
         print "%s: %s" % (name, "each " + what if count == int(passed) else "%d of %d" % (count, passed))
 
 
