@@ -114,6 +114,7 @@ void ModelSkeletal::OnDetach(ISpaceNode &node) {
 
 void ModelSkeletal::OnEnterScene(IScene &scene) {
     Model::OnEnterScene(scene);
+    if (IsCarried() && IsOnRootTrack()) PlayRootTrack(); // he runs out no further
     const Rig &rig = animator_->GetRig();
     if (!g_worldSettings.autoAnim || rig.GetSetCount() == 0 || (GetSpaceNode()->GetFlag() & NodeFlag::kNoAutoAnim))
         return;

@@ -144,6 +144,8 @@ private:
     void PlayRootTrack();
     void AdaptRootTrack(ITrack &track) const;
     bool IsOnRootTrack() const;
+    // By another object, at a place that a script has given him.
+    bool IsCarried() const;
     void StopRootTrack();
     void PlayInChildren(PlayOptions options);
     bool StartNextSeqItem();

@@ -161,6 +161,11 @@ bool ModelSkeletal::IsOnRootTrack() const {
     return rootTrack_ && GetSpaceNode() && GetSpaceNode()->GetTrack() == rootTrack_.get();
 }
 
+bool ModelSkeletal::IsCarried() const {
+    const ISpaceNode *bearer = GetSpaceNode() ? GetSpaceNode()->GetParent() : nullptr;
+    return bearer && bearer->GetObject();
+}
+
 void ModelSkeletal::StopRootTrack() {
     if (IsOnRootTrack()) GetSpaceNode()->DetachFromTrack();
     rootTrack_.reset();
@@ -180,8 +185,8 @@ void ModelSkeletal::PlayRootTrack() {
     ISpaceNode *node = GetSpaceNode();
     const SkelPlayState &state = animator_->GetCurrentState();
     const bool isMoved = state.clock.IsPlaying() && animator_->GetAnim(kNoAnim)->HasPivotMotion();
-    // A node counts its blend at the track's speed, and the player at the model's.
-    const float blendTime = animator_->GetRunningTransition().time * state.speedFactor;
+    // A node counts its blend at the track's speed, and the player at the model's. Who is carried stays where he is.
+    const float blendTime = IsCarried() ? 0 : animator_->GetRunningTransition().time * state.speedFactor;
     const bool runsOut = IsOnRootTrack() && rootTrack_->GetDuration() > 0 && blendTime > 0;
     if (!node || !(isMoved || runsOut)) return StopRootTrack();
     common::Held<TrackSampled> track = TrackFactory::Instance().CreateSampledTrack();

@@ -300,6 +300,28 @@ TEST_F(Character, ItRunsOutWhileItFadesIntoWhatDoesNotMoveIt) {
     }
 }
 
+TEST_F(Character, WhoIsCarriedStaysWhereHeIsPut) {
+    anims.version = 0x40005;
+    anims.clips[kReach].times = {0, 1000};
+    anims.clips[kReach].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 10}}}}};
+    AddSocket(false);
+    ModelSkeletal &horse = AddHero();
+    for (const bool mountsFirst : {true, false}) {
+        ModelSkeletal &hero = AddHero();
+        hero.PlayAnimation(kReach);
+        Frames(3);
+        const auto sit = [&] { hero.PlayAnimation(kSwing, {{400, TransitType::Cross}}); };
+        if (!mountsFirst) sit(), Frames(1);
+        scene->RemoveObject(&hero);
+        ASSERT_TRUE(horse.AttachToSocket(&hero, 0, ModelBinding::kNone, 0));
+        hero.GetSpaceNode()->SetPosition({});
+        if (mountsFirst) sit();
+        Frames(6);
+        EXPECT_THAT(hero.GetSpaceNode()->GetPosition(), IsNear({})) << mountsFirst;
+        SafeReleaseWithChildren(hero);
+    }
+}
+
 TEST_F(Character, WhoeverIsSeenAgainStandsAsHeDoesByThen) {
     const auto show = [&] { return rig.Show([&] { world.Render(0); }).Letters(8, 4).substr(0, 8); };
     ModelSkeletal &hero = AddHero();
