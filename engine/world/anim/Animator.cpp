@@ -30,7 +30,7 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
 void Animator::ShowTree(const FrameStep *step) {
     tree_->Evaluate(*poseBuffer_, nullptr);
     std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
-    ShowPose(step);
+    step ? ShowPose(step) : ShowPoseUnderChanges();
 }
 
 bool Animator::CatchUp() {

@@ -64,8 +64,7 @@ std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, b
     if (!boneStates_.empty())
         boneStates_ = rig_->CarryOver(from, std::move(boneStates_), std::vector<BoneState>(reference.size()));
     skinMatrices_.resize(matrices_.size());
-    changedPose_.clear();
-    changedBones_.reset();
+    ForgetChanges();
     OnMatricesSet();
     return old;
 }
@@ -146,14 +145,30 @@ void BonePose::Compose(std::span<const uint8_t> bones, const FrameStep *step) {
     }
 }
 
-void BonePose::ShowNewPose(const FrameStep *step) {
+void BonePose::SolveIk() {
     if (ik_) ik_->Solve(rig_->GetLinks(), pose_);
-    ShowPose(step);
+}
+
+void BonePose::ShowPoseUnderChanges() {
+    const std::vector<Matrix> before = placedBones_.any() ? matrices_ : std::vector<Matrix>{};
+    if (changedBones_.none()) changedPose_.clear();
+    for (size_t bone = 0; bone < changedPose_.size(); ++bone)
+        if (!changedBones_[bone]) changedPose_[bone] = pose_[bone];
+    Compose(rig_->GetOrder(), nullptr);
+    if (before.empty()) return;
+    ComposePose();
+    for (size_t bone = 0; bone < before.size(); ++bone)
+        if (placedBones_[bone]) matrices_[bone] = before[bone];
+}
+
+void BonePose::ForgetChanges() {
+    changedPose_.clear();
+    changedBones_.reset();
+    placedBones_.reset();
 }
 
 void BonePose::ShowPose(const FrameStep *step) {
-    changedPose_.clear();
-    changedBones_.reset();
+    ForgetChanges();
     isPlacedFromOutside_ &= keepsDisconnectedChildren_;
     Compose(rig_->GetOrder(), step);
 }
@@ -301,6 +316,7 @@ void BonePose::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, 
         local = wanted;
     else
         Lerp(local, wanted, weight);
+    for (const uint8_t moved : rig_->GetBranch(uint8_t(bone))) placedBones_[moved] = false;
     Compose(rig_->GetBranch(uint8_t(bone)), nullptr);
 }
 
@@ -308,7 +324,7 @@ void BonePose::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
     if (bone >= GetBoneCount()) return;
     ComposePose();
     matrices_[bone] = matrix;
-    isChanged_ = true;
+    placedBones_[bone] = isChanged_ = true;
     OnMatricesSet();
 }
 
@@ -344,8 +360,7 @@ void BonePose::ResetBones(bool exceptDisconnected) {
         if (skeleton.parents[bone] != kNoBone) local.PostMultiply(skeleton.inverseBindMatrices[skeleton.parents[bone]]);
         pose_[bone].SetFromMatrix(local);
     }
-    changedPose_.clear();
-    changedBones_.reset();
+    ForgetChanges();
     isPlacedFromOutside_ &= keepsDisconnectedChildren_;
     OnMatricesSet();
 }

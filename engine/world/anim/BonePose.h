@@ -94,14 +94,17 @@ protected:
     }
     std::span<const TransInfo> GetPose() const { return pose_; }
     // The IK chain reaches from there for its target.
-    void ShowNewPose(const FrameStep *step);
+    void SolveIk();
     // Without changes by hand. Without a step dynamic bones stay as they are.
     void ShowPose(const FrameStep *step);
+    // Under what has been changed by hand since the last update. Dynamic bones stay as they are.
+    void ShowPoseUnderChanges();
     // The same with those changes.
     void TakeStep(const FrameStep &step) { Compose(rig_->GetOrder(), &step); }
     // Whether something has been changed by hand since the last call. Once in each update.
     bool TakeChanges() {
         changedBones_.reset();
+        placedBones_.reset();
         return std::exchange(isChanged_, false);
     }
     // The bones still lie as physics has left them.
@@ -126,6 +129,7 @@ private:
     void Compose(std::span<const uint8_t> bones, const FrameStep *step);
     void UndoIk();
     static uint32_t MakeVersion();
+    void ForgetChanges();
     // What Compose has left for later.
     void ComposePose() const;
     void PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const;
@@ -137,6 +141,7 @@ private:
     std::vector<TransInfo> pose_;
     std::vector<TransInfo> changedPose_;        // counts while it is not empty
     std::bitset<Rig::kMostBones> changedBones_; // since the last update
+    std::bitset<Rig::kMostBones> placedBones_;  // the same of those whose matrices have been set
     mutable std::vector<math3d::Matrix> matrices_;
     std::vector<math3d::Matrix> skinMatrices_;
     uint32_t poseVersion_ = MakeVersion(), skinVersion_ = 0;

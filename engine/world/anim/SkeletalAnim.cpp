@@ -59,13 +59,16 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     if (!withPose) return;
     const bool isNew = isPoseDue_ && MakePose();
     // Without a new one the IK chain may reach elsewhere from the old.
-    if (isNew || isMoving || hasChanges) ShowNewPose(&step);
+    if (!isNew && !isMoving && !hasChanges) return;
+    SolveIk();
+    ShowPose(&step);
 }
 
 bool SkeletalAnim::CatchUp() {
     if (!isPoseDue_ || IsPlacedFromOutside()) return false;
     MakePose();
-    ShowNewPose(nullptr);
+    SolveIk();
+    ShowPoseUnderChanges();
     return true;
 }
 

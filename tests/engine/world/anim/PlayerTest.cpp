@@ -308,6 +308,28 @@ TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
     }
 }
 
+// As on the second half of a split screen.
+TEST_F(Player, WhatIsSetByHandStaysAsSomebodyIsSeenAgain) {
+    for (const bool isOfGraph : {false, true}) {
+        Play("walk");
+        if (isOfGraph) player.SetAnimationTree(player.CreateNode("Source"));
+        Frames();
+        for (int frame = 0; frame < 3; ++frame) player.Update(false, placement);
+        const math3d::Vector3 raised = {1, 5, 0};
+        math3d::Matrix away;
+        away.MakeTranslation(7, 7, 7);
+        player.SetBonePrs(kArm, 1, &raised, nullptr, nullptr);
+        player.SetBoneMatrix(kLeg, away);
+        EXPECT_TRUE(player.CatchUp());
+        const math3d::Vector3 hip = Place(kHip);
+        EXPECT_THAT(hip, IsNear({isOfGraph ? 0.f : 4.f, 0, 0}));
+        EXPECT_THAT(Place(kArm), IsNear(hip + math3d::Vector3{0, 1, 0} + raised));
+        EXPECT_THAT(Place(kLeg), IsNear({7, 7, 7}));
+        player.Update(true, placement);
+        EXPECT_THAT(Place(kLeg), IsNear(Place(kHip) + math3d::Vector3{0, -1, 0})) << "until the next update";
+    }
+}
+
 TEST_F(Player, AMergedSkeletonPlaysOnWithItsBonesStates) {
     Play("walk");
     Frames(2);
