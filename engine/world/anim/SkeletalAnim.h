@@ -71,6 +71,8 @@ public:
 
     AnimIndex GetCurrentAnim() const { return GetRig().GetGlobalIndex(current_.main.place); }
     const SkelPlayState &GetCurrentState() const { return current_.main; }
+    // What is laid over that. Who has ended and let go is not among them any more.
+    std::span<const SkelPlayState> GetLayers() const { return current_.layers; }
     // The current one, also for kNoAnim, or else the layer that plays it.
     const SkelPlayState *FindState(AnimIndex anim) const;
     // kNoAnim is the current one.

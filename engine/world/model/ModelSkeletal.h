@@ -14,6 +14,7 @@ class Animator;
 class IAnimListener;
 class MeshSkeletalData;
 class MeshSkelSegment;
+struct AnimTrigger;
 
 // A character: meshes on one skeleton, which its animator moves. Questions about animations and bones go to that; what
 // also concerns the node, the triggers or the carried objects is asked here. Its plays are in ModelSkeletalPlay.cpp.
@@ -155,6 +156,10 @@ private:
     void StepTriggers();
     void OnAnimChanged(AnimIndex previous);
     void OnAnimStopped(AnimIndex anim);
+    // The same for what has been laid over the current animation.
+    void OnLayersChanged();
+    void NoteEndedLayers();
+    void EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds);
     template <class Visit>
     void ForEachTrigger(Visit visit);
     template <class Visit>
@@ -172,6 +177,12 @@ private:
     bool isDirty_ = true;
     bool updatesNormals_;
     bool hasAnimEnded_ = false; // and its triggers have heard of it
+    // What the last play has laid over the current animation, also when that has ended and is gone.
+    struct Layer {
+        AnimIndex anim;
+        bool hasEnded; // and its triggers have heard of it
+    };
+    std::vector<Layer> layers_;
     bool hasSeqEnded_ = false;
     bool standsIn_ = false;
     common::Held<ITrack> rootTrack_; // of the current animation, on the node

@@ -55,9 +55,9 @@ bool ModelSkeletal::Play(Start start) {
     if (IsHeldByPhysics()) return true;
     const GraphOperation operation;
     const AnimIndex previous = animator_->GetCurrentAnim();
-    const uint32_t playCount = animator_->GetPlayCount();
+    const uint32_t playCount = animator_->GetPlayCount(), startCount = animator_->GetStartCount();
     if (!start()) return false;
-    hasAnimEnded_ = false;
+    hasAnimEnded_ &= animator_->GetStartCount() == startCount;
     animator_->GivePoseToPlayer();
     isDirty_ = true;
     seq_ = nullptr;
@@ -66,6 +66,7 @@ bool ModelSkeletal::Play(Start start) {
         AdaptRootTrack(*rootTrack_);
     else
         PlayRootTrack();
+    OnLayersChanged();
     if (previous != animator_->GetCurrentAnim()) OnAnimChanged(previous);
     return true;
 }
@@ -119,6 +120,7 @@ void ModelSkeletal::StopAnimation(AnimIndex anim) {
     seq_ = nullptr;
     StopRootTrack();
     OnAnimStopped(anim == kNoAnim ? animator_->GetCurrentAnim() : anim);
+    if (anim == kNoAnim) NoteEndedLayers();
 }
 
 void ModelSkeletal::Seek(float milliseconds, AnimIndex anim, bool takesNodeAlong) {

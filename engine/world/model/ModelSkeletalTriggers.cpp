@@ -51,6 +51,8 @@ void ModelSkeletal::StepTriggers() {
     const bool hasEnded = GetMover() == Mover::Clip && anim && !anim->loop && animator_->GetCurrentState().IsAtEnd();
     if (!std::exchange(hasAnimEnded_, hasEnded) && hasEnded) OnAnimStopped(animator_->GetCurrentAnim());
 
+    NoteEndedLayers();
+
     ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.KeepAlive(); });
     std::erase_if(runtimeTriggers_, [](const TriggerEx::Pointer &trigger) { return trigger->IsSpent(); });
 
@@ -70,6 +72,41 @@ void ModelSkeletal::OnAnimChanged(AnimIndex previous) {
                      [&](const AnimTrigger &trigger) { EndTrigger(trigger, *this, trigger.respondsToChange); });
     ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.StopOnSwitch(); });
     ForEachTrigger([&](const AnimTrigger &trigger) { ResetEffect(trigger, *this); });
+}
+
+// What a layer has started goes on while another clip plays that starts the same.
+void ModelSkeletal::EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds) {
+    const auto plays = [&](uint32_t animHash) {
+        const auto isIt = [&](const SkelPlayState &state) {
+            return state.place && animator_->GetRig().GetAnim(state.place).nameHash == animHash;
+        };
+        return isIt(animator_->GetCurrentState()) || std::ranges::any_of(animator_->GetLayers(), isIt);
+    };
+    ForEachTriggerOf(anim, [&](const AnimTrigger &trigger) {
+        bool isShared = false;
+        ForEachTrigger([&](const AnimTrigger &other) {
+            isShared |= other.animHash != trigger.animHash && other.action == AnimTrigger::Action::Start &&
+                        other.socket == trigger.socket && other.object == trigger.object && plays(other.animHash);
+        });
+        if (!isShared) EndTrigger(trigger, *this, trigger.*responds);
+    });
+}
+
+void ModelSkeletal::NoteEndedLayers() {
+    for (size_t i = 0; i < layers_.size(); ++i) {
+        const SkelPlayState *state = animator_->FindState(layers_[i].anim);
+        const bool hasEnded = !state || !state->clock.IsPlaying() || !animator_->IsMoving();
+        if (!std::exchange(layers_[i].hasEnded, hasEnded) && hasEnded)
+            EndLayerTriggers(layers_[i].anim, &AnimTrigger::respondsToStop);
+    }
+}
+
+void ModelSkeletal::OnLayersChanged() {
+    const std::vector<Layer> before = std::exchange(layers_, {});
+    for (const SkelPlayState &layer : animator_->GetLayers())
+        layers_.push_back({animator_->GetRig().GetGlobalIndex(layer.place), !layer.clock.IsPlaying()});
+    for (const Layer &layer : before)
+        if (!animator_->FindState(layer.anim)) EndLayerTriggers(layer.anim, &AnimTrigger::respondsToChange);
 }
 
 void ModelSkeletal::OnAnimStopped(AnimIndex anim) {

@@ -329,6 +329,38 @@ TEST_F(Triggers, WhatALayerStartsOutlivesTheCurrentAnimation) {
     EXPECT_TRUE(Carried(hero));
 }
 
+TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
+    anims.clips.push_back({"idle", {0, 5000}, {{"hand", {{{2, 0, 0}}}}}});
+    constexpr AnimIndex kIdle = 2;
+    const struct {
+        bool respondsToChange, respondsToStop, isShared;
+        const char *seen; // as the layer ends, after the play of the same without it, and after another
+    } cases[] = {{true, false, false, "*--"},
+                 {true, true, false, "---"},
+                 {false, false, false, "***"},
+                 {true, true, true, "**-"}};
+    for (const auto &[respondsToChange, respondsToStop, isShared, seen] : cases) {
+        const XmlAttributes flags = {{"AnimChangedRespond", respondsToChange}, {"AnimStoppedRespond", respondsToStop}};
+        const BinaryXmlNode draw = On("draw", "Start", kSfx, "spark.sfx", flags);
+        BinaryXmlNode triggers = OfReach({draw});
+        if (isShared) triggers.children.push_back({"idle", {}, {}, {draw}});
+        ModelSkeletal &hero = Reach({Sockets({"spark.sfx"}), triggers}, 0);
+        const AnimPlayRequest both[] = {{.anim = kIdle, .startTime = 0, .isMain = true},
+                                        {.anim = kReach, .loop = false, .startTime = 0}};
+        hero.PlayAnimGroupList(both, {0});
+        Frames(2);
+        ASSERT_TRUE(Carried(hero));
+        const auto look = [&] { return Carried(hero) && Carried(hero)->GetState() == SfxState::Active ? '*' : '-'; };
+        Frames(8);
+        std::string story = {look()};
+        hero.PlayAnimation(kIdle, {.startTime = -1});
+        story += look();
+        hero.PlayAnimation(kSwing);
+        EXPECT_EQ(story + look(), seen);
+        SafeReleaseWithChildren(hero);
+    }
+}
+
 TEST_F(Triggers, ALoopCannotStopSmoothly) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(TriggerOrder::kSmoothStop, "draw", SaveSfx(Lasting(1, true)).c_str()));
