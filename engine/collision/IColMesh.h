@@ -46,7 +46,7 @@ public:
     virtual int GetTriangleCount() const = 0;
     virtual int GetVertexCount() const = 0;
     virtual std::vector<math3d::Vector3> GetVertices() const = 0;
-    // Each triangle's corners are in the reverse of the order given.
+    // Each triangle's corners are in the reverse of the order given, unless its transform mirrored it.
     virtual std::span<const int32_t> GetIndices() const = 0;
     // One a triangle; any other number of them changes nothing.
     virtual std::span<const uint32_t> GetColors() const = 0;

@@ -42,13 +42,15 @@ bool ColMesh::AddTriangles(const Triangles &triangles) {
         data_->vertices.push_back(ToPhysics(vertex));
     }
 
+    // The other space is the mirror image, so the corners go round the other way, unless a transform mirrors them, too.
+    const bool isMirrored = transform && transform->GetRow(0).Cross(transform->GetRow(1)).Dot(transform->GetRow(2)) < 0;
     const ColSystem::Defaults &defaults = GetColSystem().GetDefaults();
     const uint32_t removed = defaults.removalColor, plain = defaults.triangleColor;
     for (size_t i = 0; i + 3 <= indices.size(); i += 3) {
         const bool hasColor = indices[i] < colors.size();
         if (hasColor && (colors[indices[i]] & removed)) continue;
-        // The other space is the mirror image, so the corners go round the other way.
-        for (const size_t corner : {i + 2, i + 1, i}) data_->indices.push_back(int32_t(base + indices[corner]));
+        for (const size_t corner : {i + (isMirrored ? 0 : 2), i + 1, i + (isMirrored ? 2 : 0)})
+            data_->indices.push_back(int32_t(base + indices[corner]));
         data_->colors.push_back(hasColor ? colors[indices[i]] & kWithoutAlpha : plain);
     }
     return true;

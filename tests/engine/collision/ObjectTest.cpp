@@ -99,6 +99,21 @@ TEST_F(Objects, AMeshGathersTrianglesUntilItIsFinalized) {
     EXPECT_TRUE(log.Has("this colmesh has already finailzed! you can't add triangles anymore"));
 }
 
+// Who comes from behind is let through.
+TEST_F(Objects, AMirroredTriangleFacesTheSameWay) {
+    const uint16_t indices[] = {0, 1, 2};
+    const Vector3 floor[] = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}};
+    for (const Vector3 &scale : {Vector3{1, 1, 1}, {-1, 1, 1}, {2, 1, -3}, {-1, 1, -1}}) {
+        const Held<IColMesh> mesh(system.CreateColMesh());
+        const Matrix place = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
+        mesh->AddTriangles({floor, indices, {}, &place});
+        const std::vector<Vector3> corners = mesh->GetVertices();
+        const std::span<const int32_t> order = mesh->GetIndices();
+        const Vector3 &first = corners[size_t(order[0])];
+        EXPECT_LT((corners[size_t(order[1])] - first).Cross(corners[size_t(order[2])] - first).y, 0) << scale.x;
+    }
+}
+
 TEST_F(Objects, AFlatMeshFarAwayIsStillFound) {
     AddMesh(Floor(10).Moved({0, 1e8f, 0}));
     EXPECT_TRUE(scene->HitByRay({1, 1e8f + 1000, 2}, {1, 1e8f - 1000, 2}, {})->IsHit());
