@@ -4,6 +4,8 @@
 #include "engine/collision/objects/FastBodies.h"
 #include "engine/collision/scene/SceneCol.h"
 
+#include <LinearMath/btTransformUtil.h>
+
 namespace kivo::collision {
 
 namespace {
@@ -242,15 +244,26 @@ bool ColObject::Journey::GoesOn(const btVector3 &velocity, float seconds) {
 }
 
 void ColObject::Travel(float seconds) {
-    const btMatrix3x3 before = getInterpolationWorldTransform().getBasis();
+    start_ = getInterpolationWorldTransform();
+    travelTime_ = seconds;
     saveKinematicState(seconds);
     btVector3 linear = getLinearVelocity(), angular = getAngularVelocity();
-    if (before == getWorldTransform().getBasis()) angular.setZero(); // by rounding, Bullet finds a slow turn
+    if (start_.getBasis() == getWorldTransform().getBasis()) angular.setZero(); // by rounding, Bullet finds a slow turn
     if (!way_.GoesOn(linear, seconds)) linear.setZero();
     if (!turn_.GoesOn(angular, seconds)) angular.setZero();
+    if (linear.isZero()) start_.setOrigin(getWorldTransform().getOrigin());
+    if (angular.isZero()) start_.setBasis(getWorldTransform().getBasis());
     SetVelocities(linear, angular);
     // Whatever touches one that is awake never rests.
     forceActivationState(linear.isZero() && angular.isZero() ? ISLAND_SLEEPING : DISABLE_DEACTIVATION);
+}
+
+void ColObject::TravelOn(float share) {
+    btTransform pose = state_.pose;
+    if (share < 1)
+        btTransformUtil::integrateTransform(start_, getLinearVelocity(), getAngularVelocity(), travelTime_ * share,
+                                            pose);
+    setWorldTransform(pose);
 }
 
 } // namespace kivo::collision

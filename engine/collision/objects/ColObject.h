@@ -49,8 +49,10 @@ public:
     void OnAddToScene(SceneCol &scene);
     // The scene's reference on the wrapper, for it to drop when it is in order again.
     [[nodiscard]] _object *OnRemoveFromScene();
-    // If it is kinematic: its speed follows from how far it has been moved in so many seconds.
+    // If it is kinematic: its speed follows from how far it has been moved in so many seconds. It sets out anew from
+    // where it was, for the others come along only step by step; one that has been put somewhere is there at once.
     void Travel(float seconds);
+    void TravelOn(float share); // of that way
 
     // --- IColObject
 
@@ -115,6 +117,8 @@ private:
     float mass_ = 0;                                // which Bullet knows only while it moves by itself
     bool hasOwnMask_ = false, hasOwnGroup_ = false; // for collisions: given while in the scene
     Journey way_, turn_;
+    btTransform start_;
+    float travelTime_ = 0;
     Matrix boneMatrix_ = math3d::kIdentity;
     std::vector<const world::ISpaceObject *> carriers_; // only compared: they may have gone since
 };

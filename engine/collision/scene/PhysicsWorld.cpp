@@ -15,6 +15,7 @@ namespace {
 constexpr float kShownDepth = 0.1f; // by the radius of a body: so deep it may be seen in others
 // By the same radius. On a shorter way in a substep a body comes through nothing, unless it is so deep in it already.
 constexpr float kLeastWay = 0.2f, kSunkenDepth = 0.3f;
+constexpr btScalar kForesight = 0.1f;       // by its way in a substep
 constexpr unsigned kSubstepsPerSample = 15; // a quarter of a second
 
 void Wake(btCollisionObject &object) { object.activate(); } // nothing that stands still by itself
@@ -23,6 +24,16 @@ bool Carries(const btCollisionObject &simulated, const btCollisionObject &other)
     const ColUserData *data = ColUserData::Of(simulated);
     const ColObject *object = data && data->model ? ColObject::Of(other) : nullptr;
     return object && object->IsCarriedBy(*data->model);
+}
+
+// Of a mesh, the origin may lie outside of it.
+btVector3 GetMiddle(const btCollisionObject &object) {
+    const btTransform &pose = object.getWorldTransform();
+    const btCollisionShape &shape = *object.getCollisionShape();
+    if (!shape.isConcave() || object.isStaticOrKinematicObject()) return pose.getOrigin();
+    btVector3 min, max;
+    shape.getAabb(pose, min, max);
+    return (min + max) / 2;
 }
 
 // Not a vehicle, whose middle may lie outside of its shapes; nor who hangs by something, for that may drag him round a
@@ -95,24 +106,28 @@ int PhysicsWorld::stepSimulation(btScalar seconds, int mostSubsteps, btScalar su
 // Bullet takes the time of the substeps, which is now longer and now shorter than that of the frames.
 void PhysicsWorld::saveKinematicState(btScalar simulated) {
     const btScalar seconds = std::max(std::exchange(journeyTime_, 0.f), simulated / 2); // however short a frame is
+    travellers_.clear();
     for (int i = 0; i < getNumCollisionObjects(); ++i) {
         btCollisionObject &object = *getCollisionObjectArray()[i];
-        if (ColObject *held = object.isKinematicObject() ? ColObject::Of(object) : nullptr) held->Travel(seconds);
+        ColObject *held = object.isKinematicObject() ? ColObject::Of(object) : nullptr;
+        if (!held) continue;
+        held->Travel(seconds);
+        if (held->isActive()) travellers_.push_back(held);
     }
+    journey_ = journeyLeft_ = simulated;
+    for (ColObject *traveller : travellers_) traveller->TravelOn(0);
 }
 
 void PhysicsWorld::internalSingleStepSimulation(btScalar seconds) {
     places_.clear();
-    for (int i = 0; i < getNumCollisionObjects(); ++i)
-        places_.push_back(getCollisionObjectArray()[i]->getWorldTransform().getOrigin());
+    for (int i = 0; i < getNumCollisionObjects(); ++i) places_.push_back(GetMiddle(*getCollisionObjectArray()[i]));
     btDiscreteDynamicsWorld::internalSingleStepSimulation(seconds);
 
     const auto getFrom = [&](const btRigidBody &body) { return places_[size_t(body.getWorldArrayIndex())]; };
     for (int i = 0; i < m_nonStaticRigidBodies.size(); ++i) {
         btRigidBody &body = *m_nonStaticRigidBodies[i];
         const btScalar leastWay = kLeastWay * body.getCcdMotionThreshold();
-        if (body.getWorldTransform().getOrigin().distance2(getFrom(body)) > leastWay * leastWay)
-            HoldBack(body, getFrom(body));
+        if (GetMiddle(body).distance2(getFrom(body)) > leastWay * leastWay) HoldBack(body, getFrom(body));
     }
     // In a heap, others press it on slowly.
     for (const btPersistentManifold *contact :
@@ -135,21 +150,29 @@ void PhysicsWorld::integrateTransforms(btScalar seconds) {
     getDispatchInfo().m_useContinuous = false;
     btDiscreteDynamicsWorld::integrateTransforms(seconds);
     getDispatchInfo().m_useContinuous = true;
+    journeyLeft_ -= seconds;
+    for (ColObject *traveller : travellers_) {
+        traveller->TravelOn(journeyLeft_ < seconds / 2 ? 1 : 1 - journeyLeft_ / journey_);
+        updateSingleAabb(traveller);
+    }
 }
 
 // Contacts push a body out on the side where its middle is. So that must never come through what stands still, however
 // thin the body is and whatever pushes it. Who is inside already, as of a lift or of a door that has closed, gets out.
 void PhysicsWorld::HoldBack(btRigidBody &body, const btVector3 &from) {
-    const btVector3 to = body.getWorldTransform().getOrigin();
+    const btVector3 to = GetMiddle(body);
     if (from == to || !StaysOutOfWalls(body)) return;
-    btCollisionWorld::ClosestRayResultCallback wall(from, to);
+    // Who has come to lie just in the surface would be through with the next step.
+    const btVector3 beyond = to + (to - from) * kForesight;
+    btCollisionWorld::ClosestRayResultCallback wall(from, beyond);
     wall.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
-    ForEachOnWay(*this, from, to, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &other) {
+    ForEachOnWay(*this, from, beyond, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &other) {
         if (other.isStaticObject() && !other.isKinematicObject() && MayTouch(body, *other.getBroadphaseHandle()))
-            TestRay(from, to, other, other.getWorldTransform(), wall);
+            TestRay(from, beyond, other, other.getWorldTransform(), wall);
     });
     if (!wall.hasHit()) return;
-    body.setCenterOfMassTransform(btTransform(body.getWorldTransform().getBasis(), from));
+    const btTransform &pose = body.getWorldTransform();
+    body.setCenterOfMassTransform(btTransform(pose.getBasis(), pose.getOrigin() + (from - to)));
     const btVector3 normal = wall.m_hitNormalWorld.normalized(), &velocity = body.getLinearVelocity();
     body.setLinearVelocity(velocity - normal * std::min<btScalar>(normal.dot(velocity), 0));
 }

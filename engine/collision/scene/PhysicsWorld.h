@@ -8,6 +8,8 @@
 
 namespace kivo::collision {
 
+class ColObject;
+
 // What a world stands on.
 struct PhysicsWorldParts {
     // Ragdolls and vehicles pass through what their own model carries.
@@ -69,7 +71,9 @@ private:
 
     std::vector<btVector3> places_; // only for its room
     unsigned substeps_ = 0;
-    btScalar journeyTime_ = 0; // seconds since the last substep, in which kinematic bodies have moved
+    btScalar journeyTime_ = 0;               // seconds since the last substep, in which kinematic bodies have moved
+    btScalar journey_ = 0, journeyLeft_ = 0; // seconds of the substeps in which they come along
+    std::vector<ColObject *> travellers_;    // only while it steps
     bool areShownPlacesReached_ = true;
 };
 
