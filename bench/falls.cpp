@@ -1,6 +1,8 @@
-// What becomes of a thousand bodies of each kind that fall on each kind of ground. Not of time: it counts.
+// What becomes of a thousand bodies of each kind that fall on each kind of ground, and of what rooms, lifts and pavings
+// should hold. Not of time: it counts.
 
 #include "tests/support/Falls.h"
+#include "tests/support/Places.h"
 
 #include <benchmark/benchmark.h>
 
@@ -27,6 +29,52 @@ void Falling(benchmark::State &state) {
 BENCHMARK(Falling)
     ->ArgNames({"kind", "ground", "way", "frames"})
     ->ArgsProduct({{0, 1, 2, 3, 4, 5, 6}, {0, 1, 2, 3, 4}, {0, 1, 2}, {30, 60}})
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
+
+using tests::Places;
+
+void Hold(benchmark::State &state, auto play) {
+    collision::GetColSystem().SetDefaultMargin(0.04f);
+    Places::Count all;
+    for ([[maybe_unused]] auto _ : state)
+        for (unsigned seed = 0; all.bodies < 1000; ++seed) {
+            const Places::Count count = play(seed);
+            all.bodies += count.bodies, all.lost += count.lost, all.moving += count.moving;
+        }
+    state.counters["lost"] = all.lost;
+    state.counters["moving"] = all.moving;
+}
+
+void Room(benchmark::State &state) {
+    Hold(state, [&](unsigned seed) { return Places::ThrowInRoom(float(state.range(0)), seed); });
+}
+BENCHMARK(Room)->ArgName("frames")->Arg(30)->Arg(60)->Iterations(1)->Unit(benchmark::kSecond);
+
+void Lift(benchmark::State &state) {
+    Hold(state, [&](unsigned seed) { return Places::Lift(float(state.range(0)), float(state.range(1)), seed); });
+}
+BENCHMARK(Lift)
+    ->ArgNames({"speed", "frames"})
+    ->ArgsProduct({{-1, 1, 2, 3}, {30, 60}})
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
+
+// By how much of its way something gets further or less far than on a floor in one piece, on average.
+void Paving(benchmark::State &state) {
+    collision::GetColSystem().SetDefaultMargin(0.04f);
+    constexpr unsigned kSliders = 40;
+    float way = 0, whole = 0;
+    for ([[maybe_unused]] auto _ : state)
+        for (unsigned seed = 0; seed < kSliders; ++seed) {
+            way += Places::Slide(Places::Thing(state.range(0)), Places::Floor(state.range(1)), seed);
+            whole += Places::Slide(Places::Thing(state.range(0)), Places::Floor::Whole, seed);
+        }
+    state.counters["way"] = way / whole;
+}
+BENCHMARK(Paving)
+    ->ArgNames({"thing", "floor"})
+    ->ArgsProduct({{1, 2, 3, 4}, {1, 2, 3}})
     ->Iterations(1)
     ->Unit(benchmark::kSecond);
 

@@ -1,9 +1,11 @@
 #include "engine/collision/contacts/MeshContacts.h"
 
+#include "engine/collision/contacts/PairManifolds.h"
 #include "engine/collision/contacts/Sole.h"
 
 #include <BulletCollision/CollisionDispatch/btActivatingCollisionAlgorithm.h>
 #include <BulletCollision/CollisionDispatch/btCollisionObjectWrapper.h>
+#include <BulletCollision/CollisionDispatch/btCompoundCollisionAlgorithm.h>
 #include <BulletCollision/CollisionDispatch/btManifoldResult.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <LinearMath/btAabbUtil2.h>
@@ -18,21 +20,28 @@ template <class T>
 using Few = boost::container::static_vector<T, 32>;
 
 constexpr btScalar kSame = 0.05f;     // by the slack: places no further apart are one
+constexpr btScalar kGrazing = 0.1f;   // by the slack: who reaches no further over an edge only grazes what is there
 constexpr btScalar kOnePlane = 0.99f; // the cosine between two normals
+constexpr btScalar kOneWay = 1e-10f;  // the squared distance between two normals with the same sole
 
-// At a place in the world, by the end of the substep. The forces come only after the contacts.
-btVector3 GetWayOf(const btCollisionObject &object, const btVector3 &place, btScalar seconds) {
+struct Motion {
+    btVector3 way = {0, 0, 0}, turn = {0, 0, 0};
+};
+
+// At a place in the world, in so many seconds. The forces come only after the contacts.
+Motion GetMotionOf(const btCollisionObject &object, const btVector3 &place, btScalar seconds) {
     const btRigidBody *body = btRigidBody::upcast(&object);
-    if (!body || body->isStaticObject()) return {0, 0, 0};
+    if (!body || body->isStaticObject()) return {};
     const btVector3 velocity = body->getVelocityInLocalPoint(place - body->getWorldTransform().getOrigin());
-    return (velocity + body->getTotalForce() * (body->getInvMass() * seconds)) * seconds;
+    return {(velocity + body->getTotalForce() * (body->getInvMass() * seconds)) * seconds,
+            body->getAngularVelocity() * seconds};
 }
 
 // One body and one mesh, in one substep.
 class Meeting final : public btTriangleCallback {
 public:
     Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh, const btDispatcherInfo &info,
-            btDispatcher &dispatcher, btManifoldResult &result);
+            btDispatcher &dispatcher, btManifoldResult &result, PairManifolds &manifolds);
 
     void Find();
     void processTriangle(btVector3 *corners, int, int) override;
@@ -40,12 +49,19 @@ public:
 private:
     struct Triangle {
         btVector3 corners[3], front;
+        btVector3 under = {0, 0, 0}; // its normal, if all of the body is on that side
+    };
+    // What of the body comes down first on whatever faces the other way.
+    struct Sole {
+        btVector3 normal = {0, 0, 0};
+        Polygon places;
+        btScalar fall = 0; // the furthest of any of them
     };
     // How the body stands on one side of a triangle.
     struct Landing {
-        btVector3 normal;
-        Polygon sole, on; // and what of that is over the triangle
-        btScalar lowest = BT_LARGE_FLOAT, depth = 0, fall = 0;
+        Sole sole;
+        Polygon on; // what of it is over the triangle
+        btScalar lowest = BT_LARGE_FLOAT, highest = -BT_LARGE_FLOAT, depth = 0;
         bool isStanding = false;
     };
     struct Contact {
@@ -54,14 +70,24 @@ private:
     };
     class EdgeFilter;
 
-    Landing Land(const Triangle &triangle, const btVector3 &normal) const;
+    const Sole &FindSoleOn(const btVector3 &normal);
+    Landing Land(const Triangle &triangle, const btVector3 &normal);
+    bool Stand(Triangle &triangle);
+    bool IsRestOfGround(const Triangle &triangle) const;
+    bool HasStoodOn(const Triangle &triangle) const;
+    btScalar GetReach(const Triangle &triangle) const;
     void AddFoot(const Contact &foot, size_t soleSize);
     void AddCut(const Contact &cut);
     void TouchEdges(Triangle &triangle);
-    void Touch(const btCollisionObjectWrapper &other, btManifoldResult &points);
-    void Add(const Contact &contact);
-    void Foresee(const Contact &contact);
-    btVector3 GetWay(const btVector3 &place) const;
+    void Touch(const btCollisionObjectWrapper &other, const btVector3 &under = {0, 0, 0});
+    void Add(const Contact &contact, PairManifolds::Part part);
+    void Foresee(const Contact &contact, PairManifolds::Part part);
+    btVector3 GetWay(const btVector3 &place) const { return way_ + turn_.cross(place - pose_.getOrigin()); }
+    void Choose(const btVector3 &normal, PairManifolds::Part part) const {
+        result_.setPersistentManifold(&manifolds_.On(normal, part));
+    }
+    bool AreOnGround(std::span<const btVector3> places, const btVector3 &wall = {0, 0, 0}) const;
+    bool IsOnGround(const btVector3 &place) const { return AreOnGround({&place, 1}); }
     void VisitBox(const btVector3 &half);
     bool IsSame(const btVector3 &a, const btVector3 &b) const { return a.distance2(b) <= same_ * same_; }
 
@@ -70,33 +96,39 @@ private:
     const btDispatcherInfo &info_;
     btDispatcher &dispatcher_;
     btManifoldResult &result_;
+    PairManifolds &manifolds_;
     const btTransform pose_;
     const btScalar slack_, same_; // what is nearer than the slack touches
-    btVector3 min_, max_;         // of its box, now and by the end of the substep
+    btVector3 way_, turn_;        // of the body against the mesh, by the end of the substep
+    btVector3 min_, max_;         // of the body's box, now and by the end of the substep
+    Sole sole_;                   // the last one: next to each other, triangles face alike
     Few<Contact> feet_, cuts_;    // of its soles: their own corners, and where the edges of triangles cut them
+    btScalar leastWorth_ = 0;     // of the cuts
     Few<Triangle> edges_;         // of triangles that it does not stand on
+    bool isGroundKnown_ = false;  // all of its feet are there
     bool isWhole_ = false;        // it stands on all corners of a sole
 };
 
 Meeting::Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh,
-                 const btDispatcherInfo &info, btDispatcher &dispatcher, btManifoldResult &result)
+                 const btDispatcherInfo &info, btDispatcher &dispatcher, btManifoldResult &result,
+                 PairManifolds &manifolds)
     : body_(body), mesh_(mesh), shape_(static_cast<const btConvexShape &>(*body.getCollisionShape())), info_(info),
-      dispatcher_(dispatcher), result_(result), pose_(mesh.getWorldTransform().inverseTimes(body.getWorldTransform())),
-      slack_(result.getPersistentManifold()->getContactBreakingThreshold()), same_(kSame * slack_) {
+      dispatcher_(dispatcher), result_(result), manifolds_(manifolds),
+      pose_(mesh.getWorldTransform().inverseTimes(body.getWorldTransform())),
+      slack_(manifolds.GetAny().getContactBreakingThreshold()), same_(kSame * slack_) {
+    const btVector3 &middle = body.getWorldTransform().getOrigin();
+    const btMatrix3x3 &space = mesh.getWorldTransform().getBasis();
+    const Motion own = GetMotionOf(*body.getCollisionObject(), middle, info.m_timeStep),
+                 its = GetMotionOf(*mesh.getCollisionObject(), middle, info.m_timeStep);
+    way_ = (own.way - its.way) * space;
+    turn_ = (own.turn - its.turn) * space;
+
     shape_.getAabb(pose_, min_, max_);
-    const btVector3 slack(slack_, slack_, slack_), way = GetWay(pose_.getOrigin()), none(0, 0, 0);
-    btVector3 back = way, forth = way;
+    const btVector3 slack(slack_, slack_, slack_), none(0, 0, 0);
+    btVector3 back = way_, forth = way_;
     back.setMin(none), forth.setMax(none);
     min_ += back - slack;
     max_ += forth + slack;
-}
-
-btVector3 Meeting::GetWay(const btVector3 &place) const {
-    const btTransform &space = mesh_.getWorldTransform();
-    const btVector3 there = space(place);
-    return (GetWayOf(*body_.getCollisionObject(), there, info_.m_timeStep) -
-            GetWayOf(*mesh_.getCollisionObject(), there, info_.m_timeStep)) *
-           space.getBasis();
 }
 
 void Meeting::Find() {
@@ -105,16 +137,34 @@ void Meeting::Find() {
         static_cast<const btConcaveShape &>(ground).processAllTriangles(this, min_, max_);
     else
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
-    for (Triangle &triangle : edges_) TouchEdges(triangle);
-    if (isWhole_) cuts_.clear();
+    isGroundKnown_ = true;
+    for (Triangle &triangle : edges_)
+        if (!Stand(triangle)) TouchEdges(triangle);
+    // Whoever stands on all his corners is carried besides by what rises above their ground alone.
+    const auto isLevel = [&](const Contact &cut) { return IsOnGround(cut.place - cut.normal * cut.height); };
+    if (isWhole_) cuts_.erase(std::ranges::remove_if(cuts_, isLevel).begin(), cuts_.end());
     const auto forEach = [&](bool isTouching, auto visit) {
-        for (const auto *contacts : {&cuts_, &feet_}) // the corners last: of many, Bullet keeps the later ones
-            for (const Contact &contact : *contacts)
-                if ((contact.height <= slack_) == isTouching) visit(contact);
+        for (const Contact &cut : cuts_)
+            if ((cut.height <= slack_) == isTouching) visit(cut, PairManifolds::Part::Bumps);
+        for (const Contact &foot : feet_)
+            if ((foot.height <= slack_) == isTouching) visit(foot, PairManifolds::Part::Corners);
     };
-    forEach(true, [&](const Contact &contact) { Add(contact); });
-    result_.refreshContactPoints();
-    forEach(false, [&](const Contact &contact) { Foresee(contact); });
+    forEach(true, [&](const Contact &contact, PairManifolds::Part part) { Add(contact, part); });
+    manifolds_.ForEach([&](btPersistentManifold &contacts) {
+        result_.setPersistentManifold(&contacts);
+        result_.refreshContactPoints();
+    });
+    forEach(false, [&](const Contact &contact, PairManifolds::Part part) { Foresee(contact, part); });
+}
+
+// No higher than what a corner of the body stands on.
+bool Meeting::AreOnGround(std::span<const btVector3> places, const btVector3 &wall) const {
+    return std::ranges::any_of(feet_, [&](const Contact &foot) {
+        const auto isBelow = [&](const btVector3 &place) {
+            return foot.normal.dot(place - foot.place) + foot.height <= same_;
+        };
+        return foot.normal.dot(wall) < kOnePlane && std::ranges::all_of(places, isBelow);
+    });
 }
 
 // The sides that the body is before.
@@ -136,34 +186,48 @@ void Meeting::VisitBox(const btVector3 &half) {
         processTriangle(one, 0, 0);
         processTriangle(other, 0, 0);
     }
-    if (isInside) Touch(mesh_, result_);
+    if (isInside) Touch(mesh_);
 }
 
-Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal) const {
-    Landing landing{.normal = normal};
+const Meeting::Sole &Meeting::FindSoleOn(const btVector3 &normal) {
+    if (sole_.normal.distance2(normal) <= kOneWay) return sole_;
+    sole_ = {.normal = normal};
     for (const btVector3 &point : FindSole(shape_, -normal * pose_.getBasis())) {
-        landing.sole.push_back(pose_(point));
-        const btVector3 &place = landing.sole.back();
-        const btScalar fall = std::max<btScalar>(-normal.dot(GetWay(place)), 0);
-        landing.fall = std::max(landing.fall, fall);
-        landing.lowest = std::min(landing.lowest, normal.dot(place - triangle.corners[0]));
+        sole_.places.push_back(pose_(point));
+        sole_.fall = std::max(sole_.fall, -normal.dot(GetWay(sole_.places.back())));
     }
-    if (landing.lowest > slack_ + landing.fall) return landing;
+    return sole_;
+}
 
-    landing.on = landing.sole;
+Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal) {
+    Landing landing{.sole = FindSoleOn(normal)};
+    const auto &[unused, sole, fall] = landing.sole;
+    for (const btVector3 &place : sole) {
+        const btScalar height = normal.dot(place - triangle.corners[0]);
+        landing.lowest = std::min(landing.lowest, height);
+        landing.highest = std::max(landing.highest, height);
+    }
+    if (landing.lowest > slack_ + fall) return landing;
+
+    landing.on = sole;
     btScalar wayOut = BT_LARGE_FLOAT; // over an edge
+    bool isGrazing = false;
     for (int i = 0; i < 3; ++i) {
-        const btVector3 &corner = triangle.corners[i];
-        const btVector3 inwards = triangle.front.cross(triangle.corners[(i + 1) % 3] - corner).normalized();
+        const btVector3 &corner = triangle.corners[i], &next = triangle.corners[(i + 1) % 3];
+        const btVector3 inwards = triangle.front.cross(next - corner).normalized();
         landing.on = Clip(landing.on, corner, inwards, same_);
-        btScalar furthest = 0;
-        for (const btVector3 &place : landing.on) furthest = std::max(furthest, (place - corner).dot(inwards));
-        wayOut = std::min(wayOut, furthest);
+        btScalar inside = 0, outside = 0;
+        for (const btVector3 &place : landing.on) inside = std::max(inside, (place - corner).dot(inwards));
+        for (const btVector3 &place : sole) outside = std::max(outside, (corner - place).dot(inwards));
+        // Out of a wall, no way leads into the floor.
+        if (!isGroundKnown_ || !AreOnGround(std::array{corner, next}, normal)) wayOut = std::min(wayOut, inside);
+        isGrazing |= inside <= kGrazing * slack_ && outside > kGrazing * slack_;
     }
     for (const btVector3 &place : landing.on)
         landing.depth = std::max(landing.depth, -normal.dot(place - triangle.corners[0]));
     // Else it has come from the side. What is no deeper than it has just fallen has come from above.
-    landing.isStanding = !landing.on.empty() && landing.depth <= std::max({wayOut, landing.fall, same_});
+    landing.isStanding = !landing.on.empty() && !isGrazing && landing.depth <= std::max({wayOut, fall, same_});
+    if (isGroundKnown_ && AreOnGround({landing.on.data(), landing.on.size()}, normal)) landing.isStanding = false;
     return landing;
 }
 
@@ -172,28 +236,81 @@ void Meeting::processTriangle(btVector3 *corners, int, int) {
     const btVector3 across = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
     if (!(across.length() > SIMD_EPSILON)) return;
     Triangle triangle = {{corners[0], corners[1], corners[2]}, across.normalized()};
+    if (Stand(triangle)) return;
+    if (edges_.size() == edges_.capacity()) return TouchEdges(triangle);
+    edges_.push_back(triangle);
+}
 
-    const bool isBehind = triangle.front.dot(pose_.getOrigin() - corners[0]) < 0;
+// False if it may still touch an edge.
+bool Meeting::Stand(Triangle &triangle) {
+    const auto &corners = triangle.corners;
+    const bool isBox = shape_.getShapeType() == BOX_SHAPE_PROXYTYPE;
+    if (isBox && isWhole_ && IsRestOfGround(triangle)) return true;
+    const bool isBehind = triangle.front.dot(pose_.getOrigin() - corners[0]) < 0 && !HasStoodOn(triangle);
     const btVector3 normal = isBehind ? -triangle.front : triangle.front;
     Landing landing = Land(triangle, normal);
-    if (landing.lowest > slack_ + landing.fall) return;
+    if (landing.lowest > slack_ + landing.sole.fall) return true;
     // The middle of a plank that leans on a step is below it.
     if (isBehind && landing.lowest < -slack_) {
         const Landing other = Land(triangle, triangle.front);
         if (other.isStanding && (!landing.isStanding || other.depth < landing.depth)) landing = other;
     }
     if (!landing.isStanding) {
-        if (edges_.size() == edges_.capacity()) return TouchEdges(triangle);
-        return edges_.push_back(triangle);
+        const btScalar joint = kGrazing * slack_;
+        // A box that stands straight is beside it.
+        if (isBox && landing.on.empty() && landing.highest - landing.lowest <= joint) return true;
+        const btScalar reach = GetReach(triangle);
+        // The round sole of a barrel has more than its corners.
+        const bool isFlat = landing.sole.places.size() > 2;
+        if (-landing.lowest <= (isFlat ? reach : joint)) triangle.under = landing.sole.normal;
+        return reach <= joint;
     }
     for (const btVector3 &place : landing.on) {
-        const Contact contact = {place, landing.normal, landing.normal.dot(place - corners[0])};
-        if (contact.height > slack_ + landing.fall) continue;
-        if (std::ranges::any_of(landing.sole, [&](const btVector3 &own) { return IsSame(own, place); }))
-            AddFoot(contact, landing.sole.size());
+        const auto &[side, sole, fall] = landing.sole;
+        const Contact contact = {place, side, side.dot(place - corners[0])};
+        if (contact.height > slack_ + fall) continue;
+        if (std::ranges::any_of(sole, [&](const btVector3 &own) { return IsSame(own, place); }))
+            AddFoot(contact, sole.size());
         else
             AddCut(contact);
     }
+    return true;
+}
+
+// It goes on where a corner of the body stands.
+bool Meeting::IsRestOfGround(const Triangle &triangle) const {
+    return std::ranges::any_of(feet_, [&](const Contact &foot) {
+        const auto isLevel = [&](const btVector3 &corner) {
+            return std::abs(foot.normal.dot(corner - foot.place) + foot.height) <= same_;
+        };
+        return foot.normal.dot(triangle.front) >= kOnePlane && std::ranges::all_of(triangle.corners, isLevel);
+    });
+}
+
+// What a script moves may leap past the middle of whoever lies on it.
+bool Meeting::HasStoodOn(const Triangle &triangle) const {
+    bool hasStood = false;
+    const btVector3 normal = mesh_.getWorldTransform().getBasis() * triangle.front;
+    manifolds_.ForEach([&](const btPersistentManifold &contacts) {
+        for (int i = 0; i < contacts.getNumContacts(); ++i) {
+            const btManifoldPoint &point = contacts.getContactPoint(i);
+            hasStood |= point.m_normalWorldOnB.dot(normal) >= kOnePlane &&
+                        std::abs(triangle.front.dot(point.m_localPointB - triangle.corners[0])) <= slack_;
+        }
+    });
+    return hasStood;
+}
+
+// How far the body reaches over the edge that it reaches over least.
+btScalar Meeting::GetReach(const Triangle &triangle) const {
+    btScalar reach = BT_LARGE_FLOAT;
+    for (int i = 0; i < 3; ++i) {
+        const btVector3 &corner = triangle.corners[i];
+        const btVector3 inwards = triangle.front.cross(triangle.corners[(i + 1) % 3] - corner).normalized();
+        const btVector3 innermost = pose_(shape_.localGetSupportingVertex(inwards * pose_.getBasis()));
+        reach = std::min(reach, (innermost - corner).dot(inwards));
+    }
+    return reach;
 }
 
 void Meeting::AddFoot(const Contact &foot, size_t soleSize) {
@@ -207,22 +324,34 @@ void Meeting::AddFoot(const Contact &foot, size_t soleSize) {
     isWhole_ |= besides >= soleSize;
 }
 
-// Of many, those that are furthest out carry it.
+// Of many, the deepest carry it, and then those that are furthest out.
 void Meeting::AddCut(const Contact &cut) {
-    if (cuts_.size() < cuts_.capacity()) return cuts_.push_back(cut);
-    const auto getReach = [&](const Contact &known) { return known.place.distance2(pose_.getOrigin()); };
-    Contact &nearest = *std::ranges::min_element(cuts_, {}, getReach);
-    if (getReach(cut) > getReach(nearest)) nearest = cut;
+    const auto getWorth = [&](const Contact &known) {
+        return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.place.distance2(pose_.getOrigin());
+    };
+    const btScalar worth = getWorth(cut);
+    if (cuts_.size() == cuts_.capacity() && worth <= leastWorth_) return;
+    // Triangles share their corners.
+    if (std::ranges::any_of(cuts_, [&](const Contact &known) {
+            return IsSame(known.place, cut.place) && known.normal.dot(cut.normal) >= kOnePlane;
+        }))
+        return;
+    if (cuts_.size() < cuts_.capacity())
+        cuts_.push_back(cut);
+    else
+        *std::ranges::min_element(cuts_, {}, getWorth) = cut;
+    leastWorth_ = getWorth(*std::ranges::min_element(cuts_, {}, getWorth));
 }
 
-void Meeting::Add(const Contact &contact) {
+void Meeting::Add(const Contact &contact, PairManifolds::Part part) {
     const btTransform &space = mesh_.getWorldTransform();
+    Choose(space.getBasis() * contact.normal, part);
     result_.addContactPoint(space.getBasis() * contact.normal, space(contact.place - contact.normal * contact.height),
                             contact.height);
 }
 
 // Bullet takes none that is further away. It slows the body down so far that it just gets there.
-void Meeting::Foresee(const Contact &contact) {
+void Meeting::Foresee(const Contact &contact, PairManifolds::Part part) {
     const btCollisionObject &body = *body_.getCollisionObject(), &mesh = *mesh_.getCollisionObject();
     const btTransform &space = mesh_.getWorldTransform();
     const btVector3 place = space(contact.place), met = space(contact.place - contact.normal * contact.height);
@@ -232,26 +361,28 @@ void Meeting::Foresee(const Contact &contact) {
     point.m_positionWorldOnB = met;
     point.m_combinedFriction = btManifoldResult::calculateCombinedFriction(&body, &mesh);
     btPlaneSpace1(point.m_normalWorldOnB, point.m_lateralFrictionDir1, point.m_lateralFrictionDir2);
-    result_.getPersistentManifold()->addManifoldPoint(point, true);
+    manifolds_.On(point.m_normalWorldOnB, part).addManifoldPoint(point, true);
 }
 
 // Hands on what Bullet finds. An edge that is no higher than what the body stands on is no obstacle: it is a seam.
 class Meeting::EdgeFilter final : public btManifoldResult {
 public:
-    EdgeFilter(const Meeting &meeting, const btCollisionObjectWrapper &triangle)
-        : btManifoldResult(&meeting.body_, &triangle), meeting_(meeting) {
-        setPersistentManifold(meeting.result_.getPersistentManifold());
+    EdgeFilter(const Meeting &meeting, const btCollisionObjectWrapper &other, const btVector3 &under)
+        : btManifoldResult(&meeting.body_, &other), meeting_(meeting),
+          under_(meeting.mesh_.getWorldTransform().getBasis() * under) {
+        setPersistentManifold(&meeting.manifolds_.GetAny());
     }
     void addContactPoint(const btVector3 &normal, const btVector3 &place, btScalar distance) override {
-        const btVector3 met = meeting_.mesh_.getWorldTransform().invXform(place);
-        const auto isBelow = [&](const Contact &foot) {
-            return foot.normal.dot(met - foot.place) + foot.height <= meeting_.same_;
-        };
-        if (std::ranges::none_of(meeting_.feet_, isBelow)) meeting_.result_.addContactPoint(normal, place, distance);
+        if (meeting_.IsOnGround(meeting_.mesh_.getWorldTransform().invXform(place))) return;
+        // What is under the body may carry it, but is not in its way.
+        const btVector3 &side = under_.isZero() ? normal : under_;
+        meeting_.Choose(side, PairManifolds::Part::Corners);
+        meeting_.result_.addContactPoint(side, place, distance * side.dot(normal));
     }
 
 private:
     const Meeting &meeting_;
+    const btVector3 under_;
 };
 
 void Meeting::TouchEdges(Triangle &triangle) {
@@ -259,13 +390,13 @@ void Meeting::TouchEdges(Triangle &triangle) {
     shape.setMargin(0);
     const btCollisionObjectWrapper wrapper(&mesh_, &shape, mesh_.getCollisionObject(), mesh_.getWorldTransform(), -1,
                                            -1);
-    EdgeFilter points(*this, wrapper);
-    Touch(wrapper, points);
+    Touch(wrapper, triangle.under);
 }
 
-void Meeting::Touch(const btCollisionObjectWrapper &other, btManifoldResult &points) {
+void Meeting::Touch(const btCollisionObjectWrapper &other, const btVector3 &under) {
+    EdgeFilter points(*this, other, under);
     btCollisionAlgorithm *algorithm =
-        dispatcher_.findAlgorithm(&body_, &other, result_.getPersistentManifold(), BT_CLOSEST_POINT_ALGORITHMS);
+        dispatcher_.findAlgorithm(&body_, &other, &manifolds_.GetAny(), BT_CLOSEST_POINT_ALGORITHMS);
     algorithm->processCollision(&body_, &other, info_, &points);
     algorithm->~btCollisionAlgorithm();
     dispatcher_.freeCollisionAlgorithm(algorithm);
@@ -273,30 +404,30 @@ void Meeting::Touch(const btCollisionObjectWrapper &other, btManifoldResult &poi
 
 class Algorithm final : public btActivatingCollisionAlgorithm {
 public:
-    Algorithm(const btCollisionAlgorithmConstructionInfo &info, const btCollisionObjectWrapper *body,
-              const btCollisionObjectWrapper *mesh, bool isMeshFirst)
-        : btActivatingCollisionAlgorithm(info, body, mesh), isMeshFirst_(isMeshFirst) {
-        if (isMeshFirst) std::swap(body, mesh);
-        contacts_ = m_dispatcher->getNewManifold(body->getCollisionObject(), mesh->getCollisionObject());
-    }
-    ~Algorithm() override { m_dispatcher->releaseManifold(contacts_); }
+    Algorithm(const btCollisionAlgorithmConstructionInfo &info, const btCollisionObjectWrapper *first,
+              const btCollisionObjectWrapper *second, bool isMeshFirst)
+        : btActivatingCollisionAlgorithm(info, first, second), isMeshFirst_(isMeshFirst),
+          manifolds_(*m_dispatcher, *(isMeshFirst ? second : first)->getCollisionObject(),
+                     *(isMeshFirst ? first : second)->getCollisionObject()) {}
 
     void processCollision(const btCollisionObjectWrapper *body, const btCollisionObjectWrapper *mesh,
                           const btDispatcherInfo &info, btManifoldResult *result) override {
         if (isMeshFirst_) std::swap(body, mesh);
-        result->setPersistentManifold(contacts_);
-        Meeting(*body, *mesh, info, *m_dispatcher, *result).Find();
+        Meeting(*body, *mesh, info, *m_dispatcher, *result, manifolds_).Find();
     }
     btScalar calculateTimeOfImpact(btCollisionObject *, btCollisionObject *, const btDispatcherInfo &,
                                    btManifoldResult *) override {
         return 1;
     }
-    void getAllContactManifolds(btManifoldArray &all) override { all.push_back(contacts_); }
+    void getAllContactManifolds(btManifoldArray &all) override {
+        manifolds_.ForEach([&](btPersistentManifold &contacts) { all.push_back(&contacts); });
+    }
 
 private:
     const bool isMeshFirst_;
-    btPersistentManifold *contacts_;
+    PairManifolds manifolds_;
 };
+static_assert(sizeof(Algorithm) <= sizeof(btCompoundCollisionAlgorithm), "Bullet's pool has room for its own");
 
 } // namespace
 

@@ -9,6 +9,8 @@ namespace kivo::collision {
 namespace {
 
 constexpr btScalar kStanding = 0.7f; // a cylinder stands while its axis leans by less than this sine
+// By less than this it trembles, and stands on the same corners. On others in each substep it would rock.
+constexpr btScalar kUpright = 0.01f;
 
 Polygon FindSoleOfBox(btVector3 corner, const btVector3 &down) {
     const int axis = down.absolute().maxAxis(), u = (axis + 1) % 3, v = (axis + 2) % 3;
@@ -25,7 +27,7 @@ Polygon FindSoleOfCylinder(const btVector3 &half, const btVector3 &down) {
     const btVector3 end(0, std::copysign(half.y(), down.y()), 0);
     btVector3 across(down.x(), 0, down.z());
     const btScalar lean = across.length();
-    across = lean > SIMD_EPSILON ? across * (half.x() / lean) : btVector3(half.x(), 0, 0);
+    across = lean > kUpright ? across * (half.x() / lean) : btVector3(half.x(), 0, 0);
     if (lean >= kStanding) return {across + end, across - end};
     const btVector3 along(-across.z(), 0, across.x());
     return {end + across, end + along, end - across, end - along};

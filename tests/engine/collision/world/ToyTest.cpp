@@ -39,6 +39,20 @@ struct Toy {
         for (int i = 0; i < 3; ++i) figure.AddBody("Sphere", {0.5f, 0, 0}, {0, 0, float(i)});
         return figure.AddJoint("PointConstraint", 0, 1, {0, 0, 0.5f}).AddJoint("PointConstraint", 1, 2, {0, 0, 1.5f});
     }
+    // From the hip down.
+    static Toy Man() {
+        Toy man;
+        man.AddBody("Box", {0.18f, 0.13f, 0.09f}, {});
+        for (const float side : {-0.1f, 0.1f}) {
+            const int hip = 0, thigh = int(man.places.size());
+            man.AddBody("Capsule", {0.07f, 0.3f, 0}, {side, -0.35f, 0})
+                .AddBody("Capsule", {0.06f, 0.3f, 0}, {side, -0.8f, 0});
+            const XmlAttributes narrow = {{"Limit", Floats{0.3f, 0.8f, 0.8f}}};
+            man.AddJoint("ConeConstraint", hip, thigh, {side, -0.13f, 0}, narrow);
+            man.AddJoint("ConeConstraint", thigh, thigh + 1, {side, -0.57f, 0}, narrow);
+        }
+        return man;
+    }
 
     ModelFile file = ModelFile::Of(Shape::Square());
     std::vector<Vector3> places;
@@ -154,16 +168,7 @@ TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
 
 // Their joints and the ground never quite agree.
 TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
-    Toy man;
-    man.AddBody("Box", {0.18f, 0.13f, 0.09f}, {});
-    for (const float side : {-0.1f, 0.1f}) {
-        const int hip = 0, thigh = int(man.places.size());
-        man.AddBody("Capsule", {0.07f, 0.3f, 0}, {side, -0.35f, 0})
-            .AddBody("Capsule", {0.06f, 0.3f, 0}, {side, -0.8f, 0});
-        const XmlAttributes narrow = {{"Limit", Floats{0.3f, 0.8f, 0.8f}}};
-        man.AddJoint("ConeConstraint", hip, thigh, {side, -0.13f, 0}, narrow);
-        man.AddJoint("ConeConstraint", thigh, thigh + 1, {side, -0.57f, 0}, narrow);
-    }
+    const Toy man = Toy::Man();
     for (const bool isMesh : {false, true}) {
         collision::IColObject &ground = isMesh ? AddMeshGround() : AddGround(0);
         std::vector<ModelSkeletal *> men;
@@ -189,6 +194,34 @@ TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
         EXPECT_LT(moving, 10) << isMesh;
         for (ModelSkeletal *each : men) SafeReleaseWithChildren(*each);
         physics->RemoveColObject(&ground);
+    }
+}
+
+TEST_P(Toys, ALiftCarriesFallenMenWithAllTheirLimbs) {
+    system.SetDefaultMargin(0.04f);
+    const Toy man = Toy::Man();
+    for (const auto &[speed, frameRate] : {std::pair{2.f, 30.f}, {3.f, 30.f}, {3.f, 60.f}, {-3.f, 30.f}}) {
+        collision::IColObject &lift = AddMeshGround();
+        lift.SetFlags(collision::ColFlag::kKinematic);
+        std::vector<ModelSkeletal *> men;
+        for (int i = 0; i < 16; ++i) {
+            men.push_back(&AddToy(man, {3.f * float(i), 1.2f, 0}));
+            IRagdoll::Of(*men.back())->ApplyImpulse({float(i % 7 - 3) * 10, 0, float(i % 5 - 2) * 10});
+        }
+        Pass(4);
+        for (int frame = 0; frame < int(3 * frameRate); ++frame) {
+            lift.SetPosition(lift.GetPosition() + Vector3{0, speed / frameRate, 0});
+            physics->Update(1 / frameRate);
+        }
+        Pass(1);
+        int below = 0;
+        for (ModelSkeletal *each : men) {
+            for (uint8_t bone = 0; bone < man.places.size(); ++bone)
+                below += PlaceOf(*each, bone).y < lift.GetPosition().y;
+            SafeReleaseWithChildren(*each);
+        }
+        EXPECT_EQ(below, 0) << speed << " " << frameRate;
+        physics->RemoveColObject(&lift);
     }
 }
 

@@ -1,0 +1,161 @@
+#pragma once
+
+#include "engine/collision/ColSystem.h"
+#include "engine/collision/IColMesh.h"
+#include "engine/collision/IColObject.h"
+#include "engine/collision/ISceneCol.h"
+#include "engine/common/memory/Held.h"
+#include "tests/support/Shapes.h"
+
+#include <random>
+
+namespace kivo::tests {
+
+// Places that must hold what is in them: a room of one mesh, a lift, and a floor that is laid of slabs.
+class Places {
+public:
+    using Vector3 = math3d::Vector3;
+
+    enum class Thing { Book, Plank, Pole, Crate, Barrel }; // the first three are thin
+    enum class Floor { Whole, Mesh, Meshes, Boxes };       // in one piece, or of slabs: in one mesh, in many, as boxes
+
+    struct Count {
+        int bodies = 0, lost = 0, moving = 0;
+    };
+
+    // Books, planks and poles that are thrown about in a room of 4 m, 12 seconds later.
+    static Count ThrowInRoom(float frameRate, unsigned seed) {
+        Places room(seed);
+        const float half = 2, height = 6;
+        Shape walls = Shape::Quad({}, {half, 0, 0}, {0, 0, half});
+        for (const Vector3 out : {Vector3{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}})
+            walls.Add(Shape::Quad(out * half + Vector3{0, height / 2, 0}, Vector3{0, half, 0}.Cross(out),
+                                  {0, height / 2, 0}));
+        room.Add(MakeMesh(walls), {});
+        for (int i = 0; i < 27; ++i) {
+            const Vector3 place = {float(i % 3) * 1.1f - 1.1f, 0.8f + float(i / 9) * 0.7f,
+                                   float(i / 3 % 3) * 1.1f - 1.1f};
+            collision::IColObject &thing = room.Add(room.Make(Thing(i % 3)), place, 5);
+            math3d::Matrix3 turn;
+            turn.MakeAxisAngle(room.Draw(1).Normalized(), room.Draw(3).x);
+            thing.SetRotation(turn);
+            thing.SetLinearVelocity(room.Draw(6));
+            thing.SetAngularVelocity(room.Draw(9));
+        }
+        const auto isInside = [&](const Vector3 &place) {
+            return place.y > 0 && std::max(std::abs(place.x), std::abs(place.z)) < half;
+        };
+        return room.Watch(11, frameRate, isInside);
+    }
+
+    // What stands on a mesh that a script moves up or down for three seconds.
+    static Count Lift(float speed, float frameRate, unsigned seed) {
+        Places shaft(seed);
+        collision::IColObject &lift = shaft.Add(MakeMesh(Shape::Quad({}, {3, 0, 0}, {0, 0, 3})), {});
+        lift.SetFlags(collision::ColFlag::kKinematic);
+        for (int i = 0; i < 25; ++i)
+            shaft.Add(shaft.Make(Thing(i % 5)), {float(i % 5) * 1.1f - 2.2f, 0.7f, float(i / 5) * 1.1f - 2.2f}, 5);
+        shaft.Run(3, frameRate);
+        for (int frame = 0; frame < int(3 * frameRate); ++frame) {
+            lift.SetPosition(lift.GetPosition() + Vector3{0, speed / frameRate, 0});
+            shaft.scene_->Update(1 / frameRate);
+        }
+        return shaft.Watch(2, frameRate, [&](const Vector3 &place) { return place.y > lift.GetPosition().y; });
+    }
+
+    // How far something gets that slides at 8 m/s.
+    static float Slide(Thing thing, Floor floor, unsigned seed) {
+        Places way(seed);
+        const Vector3 half = {0.5f, 0.25f, 1};
+        Shape paving = Shape::Quad({20, 0, 0}, {40, 0, 0}, {0, 0, 4});
+        if (floor != Floor::Whole) paving = {};
+        for (int i = 0; i < 60 && floor != Floor::Whole; ++i) {
+            const Vector3 place = {float(i / 3), -half.y, float(i % 3 * 2 - 2)};
+            if (floor == Floor::Mesh) paving.Add(Shape::Box(half).Moved(place));
+            if (floor == Floor::Meshes) way.Add(MakeMesh(Shape::Box(half)), place);
+            if (floor == Floor::Boxes) way.Add(Own(collision::GetColSystem().CreateBox(half)), place);
+        }
+        if (!paving.indices.empty()) way.Add(MakeMesh(paving), {});
+        Body made = way.Make(thing);
+        math3d::Matrix3 turn; // a pole lies lengthwise
+        if (thing == Thing::Pole)
+            turn.MakeRotationZ(std::numbers::pi_v<float> / 2);
+        else
+            turn.MakeRotationY(way.Draw(3).x);
+        made->SetRotation(turn);
+        collision::IColObject &slider = way.Add(std::move(made), {0, 0.4f, way.Draw(0.5f).z}, 10);
+        way.Run(1, 60);
+        const float start = slider.GetPosition().x;
+        slider.SetLinearVelocity({8, 0, 0});
+        way.Run(4, 60);
+        return slider.GetPosition().x - start;
+    }
+
+private:
+    using Body = common::Held<collision::IColObject>;
+
+    explicit Places(unsigned seed) : random_(seed), scene_(collision::GetColSystem().CreateSceneCol()) {}
+
+    static Body Own(collision::IColObject *made) { return Body(made); }
+    static Body MakeMesh(const Shape &shape) {
+        collision::IColMesh &mesh = *collision::GetColSystem().CreateColMesh();
+        std::vector<Vector3> corners;
+        for (const ShapeVertex &vertex : shape.vertices) corners.push_back(vertex.position);
+        mesh.AddTriangles({corners, shape.indices});
+        mesh.Finalize();
+        return Own(mesh.GetColObject());
+    }
+    Body Make(Thing thing) {
+        collision::ColSystem &system = collision::GetColSystem();
+        const float size = Between(0.15f, 0.3f), thickness = Between(0.01f, 0.03f);
+        switch (thing) {
+        case Thing::Book:
+            return Own(system.CreateBox({size / 2, thickness, size * 0.7f}));
+        case Thing::Plank:
+            return Own(system.CreateBox({size * 1.6f, thickness, size / 3}));
+        case Thing::Pole:
+            return Own(system.CreateCylinder(size * 2, thickness + 0.005f));
+        case Thing::Crate:
+            return Own(system.CreateBox({size, size, size}));
+        default:
+            return Own(system.CreateCylinder(size * 1.2f, size));
+        }
+    }
+
+    float Between(float least, float most) { return std::uniform_real_distribution<float>(least, most)(random_); }
+    Vector3 Draw(float most) {
+        const float x = Between(-most, most), y = Between(-most, most);
+        return {x, y, Between(-most, most)};
+    }
+
+    collision::IColObject &Add(Body body, const Vector3 &place, float mass = 0) {
+        body->SetMass(mass);
+        body->SetPosition(place);
+        scene_->AddColObject(body.get());
+        if (mass > 0) things_.push_back(body.get());
+        return *body; // the scene keeps it
+    }
+    void Run(float seconds, float frameRate) {
+        for (int frame = 0; frame < int(seconds * frameRate); ++frame) scene_->Update(1 / frameRate);
+    }
+    Count Watch(float seconds, float frameRate, auto isHeld) {
+        Run(seconds, frameRate);
+        std::vector<Vector3> before;
+        for (const collision::IColObject *thing : things_) before.push_back(thing->GetPosition());
+        Run(1, frameRate);
+        Count count;
+        for (size_t i = 0; i < things_.size(); ++i) {
+            const Vector3 place = things_[i]->GetPosition();
+            ++count.bodies;
+            count.lost += !isHeld(place);
+            count.moving += isHeld(place) && (place - before[i]).Length() > 0.002f;
+        }
+        return count;
+    }
+
+    std::mt19937 random_;
+    common::Held<collision::ISceneCol> scene_;
+    std::vector<collision::IColObject *> things_; // with a mass
+};
+
+} // namespace kivo::tests
