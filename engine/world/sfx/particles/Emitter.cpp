@@ -119,7 +119,8 @@ void Emitter::Restart() {
     ClearParticles();
     schedule_.Reset(root_->GetSkippingRandom());
     pending_ = 0;
-    unspentTime_ = preEmittedTime_ = 0;
+    preEmittedTime_ = 0;
+    ForgetMissedTime();
 }
 
 void Emitter::ClearParticles() {
@@ -135,7 +136,12 @@ void Emitter::SetCurTime(float time) {
 
 void Emitter::AdvanceTime() {
     GeometrySfxBase::AdvanceTime();
-    if (state_ != SfxState::Shutdown && curTime_ > 0) unspentTime_ += root_->GetTimeStep();
+    const float step = root_->GetTimeStep();
+    if (state_ != SfxState::Shutdown && curTime_ > 0 && step > 0) {
+        if (unspentTime_ < kCountedTime) ++unspentFrames_;
+        unspentTime_ += step;
+        if (hasMoved_ || way_) NoteWay(step);
+    }
     if (trail_.valid || isStretched_) FollowTrail();
 }
 
@@ -143,7 +149,7 @@ void Emitter::OnStateChanged(SfxState) {
     stopTime_ = state_ == SfxState::ShuttingDown ? curTime_ : -1;
     if (state_ != SfxState::Shutdown) return;
     ClearParticles();
-    unspentTime_ = 0;
+    ForgetMissedTime();
 }
 
 float Emitter::GetLongestLife() const {
@@ -169,6 +175,8 @@ utils::XmlDoc Emitter::WriteDebugInfo(const utils::XmlDoc &parent) const {
 }
 
 void Emitter::OnSceneMoved(const Vector3 &offset) {
+    hasMoved_ = false;
+    if (way_) way_->MoveWithScene(offset);
     if (space_ != EmitterSpace::World) return;
     planeHeight_ += offset.y;
     trail_ = Moved(trail_, offset);
@@ -218,11 +226,11 @@ void Emitter::FollowTrail() {
 
 void Emitter::Step() {
     if (!(unspentTime_ > 0)) return;
-    const float step = CatchUp();
-    unspentTime_ = 0;
-    Emit(step);
+    const Stride stride = CatchUp();
+    Emit(stride.step);
     std::atomic_ref(g_worldCounters.totalParticles) += int(particles_.count); // others may step meanwhile
-    Simulate(step);
+    Simulate(stride);
+    ForgetMissedTime();
     NoteTrail();
 }
 
@@ -246,19 +254,25 @@ void Emitter::Emit(float step) {
     Spawn(std::min(std::exchange(pending_, 0), capacity_ - particles_.count), step);
 }
 
-void Emitter::Simulate(float step) {
+void Emitter::Simulate(Stride stride) {
     const auto &record = GetRecord<EmitterData>();
+    const auto [step, frames, isPast] = stride;
+    // Where each frame turns them anew, they come less far than on one long way.
+    if (frames > 1 && !record.randomSum.IsZero()) {
+        for (int frame = 0; frame < frames; ++frame) Simulate({step / float(frames), 1, isPast});
+        return;
+    }
     for (uint32_t i = 0; (i = particles_.FindDying(i, step)) < particles_.count;) {
         DropAnchor(particles_.slot[i]);
         OnParticleDead(i);
         particles_.Remove(i);
     }
     particles_.Age(step);
-    if (!record.randomSum.IsZero()) Jitter(step);
+    if (frames > 0 && !record.randomSum.IsZero()) Jitter(step);
     if (keepsPrevious_) Copy(particles_.position, particles_.count, particles_.previous);
     particles_.Move(step, std::max(0.f, 1 - record.friction * step), record.accelForward * (record.gravity * step));
     if (record.collisionPlane == kGroundPlane) particles_.Bounce(planeHeight_, record.reboundAttenuation);
-    if (!forces_.empty()) ApplyForces();
+    if (!forces_.empty()) ApplyForces(stride);
 }
 
 // Changes their directions, and not their speeds.
@@ -282,9 +296,15 @@ void Emitter::Unbend() {
     Copy(particles_.scale, particles_.count, particles_.drawnScale);
 }
 
-void Emitter::ApplyForces() {
+void Emitter::ApplyForces(const Stride &stride) {
     if (isBent_) Unbend();
-    for (const ParticleForceBase *force : forces_) force->Apply(particles_, GetReferencePlacement());
+    ForceStep step = {GetReferencePlacement(), stride.frames};
+    if (stride.isPast) step.past = {curTime_ + startTime_};
+    if (stride.isPast && way_ && space_ == EmitterSpace::World) {
+        step.past->now = GetWayPlace().effect;
+        step.past->then = GetPastPlace().effect;
+    }
+    for (const ParticleForceBase *force : forces_) force->Apply(particles_, step);
 }
 
 } // namespace kivo::world

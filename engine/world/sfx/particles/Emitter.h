@@ -3,6 +3,7 @@
 #include "engine/world/sfx/draw/GeometrySfxBase.h"
 #include "engine/world/sfx/particles/EmissionSchedule.h"
 #include "engine/world/sfx/particles/EmissionShape.h"
+#include "engine/world/sfx/particles/EmitterWay.h"
 #include "engine/world/sfx/particles/Particles.h"
 #include "engine/world/space/ISceneFollower.h"
 #include "engine/world/space/Transform.h"
@@ -28,6 +29,7 @@ public:
     void ReleaseResources() override;
     bool PrepareRender() override { return mayEmit_ = true; }
     void OnSceneMoved(const math3d::Vector3 &offset) override;
+    void OnMoved() override { hasMoved_ = true; }
 
     void Restart() override;
     void SetCurTime(float time) override;
@@ -83,6 +85,8 @@ protected:
     bool keepsPrevious_ = false;              // Particles::previous
 
 private:
+    static constexpr float kCountedTime = 1000; // seconds; after days a frame is lost in a float
+
     // A spawn point that serves again for as long as its first particle lives.
     struct Anchor {
         SpawnPoint point;
@@ -94,14 +98,25 @@ private:
     AABB GetReach() const;
     void NoteTrail();
     void FollowTrail();
-    float CatchUp();
+    // What it does at a time. A frame is one step; what is made up for has longer ones, or shorter ones.
+    struct Stride {
+        float step;
+        int frames = 1;
+        bool isPast = false;
+    };
+    Stride CatchUp();
     float GetUsualStep() const;
     bool IsToPlayAhead() const;
-    void PlayAhead(float step);
+    void PlayAhead(float step, float frame);
     bool HasMissedTime() const;
     float GetMissedTime() const;
     uint32_t CountMissedSteps() const;
-    float LiveThroughMissedTime();
+    Stride LiveThroughMissedTime();
+    void NoteWay(float step);
+    void ForgetMissedTime();
+    EmitterWay::Place GetWayPlace() const;
+    EmitterWay::Place GetPastPlace() const;
+    math3d::Vector3 GoBack(const math3d::Vector3 &point) const;
     bool IsEmitting() const;
     void Emit(float step);
     void Spawn(uint32_t count, float step);
@@ -110,10 +125,10 @@ private:
     ModelSkeletal *FindBones() const;
     math3d::Vector3 DrawOnBones(ModelSkeletal &model);
     void DropAnchor(uint32_t slot);
-    void Simulate(float step);
+    void Simulate(Stride stride);
     void Jitter(float step);
     void Unbend();
-    void ApplyForces();
+    void ApplyForces(const Stride &stride);
 
     EmissionSchedule schedule_;
     EmissionShape shape_;
@@ -122,19 +137,21 @@ private:
     std::vector<uint32_t> anchorOfSlot_; // good where that anchor names the slot
     math3d::Vector3 emitterSpeed_;
     uint32_t capacity_ = 0;
-    uint32_t pending_ = 0;      // counted, but not born yet
-    float unspentTime_ = 0;     // by Step
-    float ago_ = 0;             // while it makes up for missed time: how long that has been
-    bool isStretched_ = false;  // its node's box, by the trail
-    AABB trail_ = {.valid = 0}; // around the living after the last step, in the world's space
-    float margin_ = -1;         // of its node's box; below 0 it has none
+    uint32_t pending_ = 0;       // counted, but not born yet
+    float unspentTime_ = 0;      // by Step
+    uint32_t unspentFrames_ = 0; // of its first kCountedTime
+    AABB trail_ = {.valid = 0};  // around the living after the last step, in the world's space
+    float margin_ = -1;          // of its node's box; below 0 it has none
     float preEmittedTime_ = 0;
-    double stopTime_ = -1; // while it dies out: since when
     float spritePercent_ = 1;
+    double stopTime_ = -1;            // while it dies out: since when
+    std::unique_ptr<EmitterWay> way_; // while it travels unseen
     float planeHeight_ = 0;
     EmitterSpace space_ = EmitterSpace::World;
-    bool mayEmit_ = false;
-    bool isBent_ = false; // by a force that changes what is drawn
+    bool mayEmit_ : 1 = false;
+    bool isBent_ : 1 = false;      // by a force that changes what is drawn
+    bool isStretched_ : 1 = false; // its node's box, by the trail
+    bool hasMoved_ = false;        // since its last update
 };
 
 } // namespace kivo::world

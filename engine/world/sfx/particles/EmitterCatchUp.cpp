@@ -6,19 +6,45 @@
 
 namespace kivo::world {
 
+using math3d::Vector3;
+
 namespace {
 
 // It does so in steps about as long as frames are, for on their length depends how particles move.
 constexpr float kShortestStep = 1.f / 60, kLongestStep = 1.f / 30;
 constexpr float kMostMissedSteps = 100;
+constexpr float kShortestFrame = 1.f / 240; // the first one may take no time at all
+
+// Tells how many frames have passed in steps that are not as long.
+class FrameCount {
+public:
+    explicit FrameCount(float frame) : frame_(frame) {}
+    int Take(float step) {
+        due_ += step / frame_;
+        const float whole = std::floor(due_ + kAlmost);
+        due_ -= whole;
+        return int(std::min(whole, 1e6f));
+    }
+
+private:
+    static constexpr float kAlmost = 0.001f;
+
+    float frame_, due_ = 0;
+};
 
 } // namespace
 
-// Does all but the step that is due in this frame, and answers its length.
-float Emitter::CatchUp() {
+// Does all but the step that is due in this frame, and answers that.
+Emitter::Stride Emitter::CatchUp() {
     if (HasMissedTime()) return LiveThroughMissedTime();
-    if (IsToPlayAhead()) PlayAhead(std::max(unspentTime_, kShortestStep));
-    return unspentTime_;
+    if (IsToPlayAhead()) PlayAhead(std::max(unspentTime_, kShortestStep), std::max(unspentTime_, kShortestFrame));
+    return {unspentTime_};
+}
+
+void Emitter::ForgetMissedTime() {
+    unspentTime_ = 0;
+    unspentFrames_ = 0;
+    way_.reset();
 }
 
 uint32_t Emitter::EstimateWork() const {
@@ -35,14 +61,15 @@ float Emitter::GetUsualStep() const { return std::clamp(root_->GetTimeStep(), kS
 
 bool Emitter::IsToPlayAhead() const { return GetRecord<EmitterData>().preEmitTime > preEmittedTime_ && IsEmitting(); }
 
-void Emitter::PlayAhead(float step) {
+void Emitter::PlayAhead(float step, float frame) {
     const auto &record = GetRecord<EmitterData>();
-    const bool mayEmit = mayEmit_;
+    const bool mayEmit = mayEmit_, isPast = HasMissedTime();
+    FrameCount frames(frame);
     particles_.Reserve(std::min(capacity_, uint32_t(record.particlesPerSecond * record.preEmitTime)));
     for (; preEmittedTime_ <= record.preEmitTime; preEmittedTime_ += step) {
         mayEmit_ = true;
         Emit(step);
-        Simulate(step);
+        Simulate({step, frames.Take(step), isPast});
     }
     mayEmit_ = mayEmit;
 }
@@ -59,12 +86,14 @@ uint32_t Emitter::CountMissedSteps() const {
     return uint32_t(std::min(std::ceil(GetMissedTime() / GetUsualStep()), kMostMissedSteps));
 }
 
-float Emitter::LiveThroughMissedTime() {
+Emitter::Stride Emitter::LiveThroughMissedTime() {
+    if (way_ && hasMoved_) NoteWay(root_->GetTimeStep()); // since its update
+    if (way_) way_->Finish();
     const double now = curTime_;
     const float missed = GetMissedTime();
     const float round = root_->IsLoop() ? root_->GetLifeSpan() - startTime_ : 0;
     const auto goTo = [&](float ago) {
-        ago_ = ago;
+        if (way_) way_->GoTo(ago);
         curTime_ = now - ago;
         if (curTime_ < -kLongestStep && round > 0) curTime_ += round * std::ceil(-curTime_ / round);
         curTime_ = std::max(curTime_, 0.);
@@ -79,8 +108,10 @@ float Emitter::LiveThroughMissedTime() {
     // An effect that has begun anew has set its schedule to its beginning.
     if (skipped > 0 || now < unspentTime_)
         schedule_.Skip(skipped, curTime_ + (round > 0 ? 0 : preEmittedTime_), root_->GetSkippingRandom());
-    if (IsToPlayAhead()) PlayAhead(GetUsualStep());
+    const float frame = std::min(unspentTime_, kCountedTime) / float(unspentFrames_);
+    if (IsToPlayAhead()) PlayAhead(GetUsualStep(), frame);
 
+    FrameCount frames(frame);
     const uint32_t count = CountMissedSteps();
     const float step = missed / float(count);
     for (uint32_t left = count - 1;; --left) {
@@ -88,10 +119,45 @@ float Emitter::LiveThroughMissedTime() {
         goTo(step * float(left));
         if (curTime_ < before) schedule_.Rearm();
         mayEmit_ = true;
-        if (left == 0) return step;
+        const Stride stride = {step, frames.Take(step), left > 0};
+        if (left == 0) return stride;
         Emit(step);
-        Simulate(step);
+        Simulate(stride);
     }
+}
+
+// --- Its way meanwhile
+
+void Emitter::NoteWay(float step) {
+    hasMoved_ = false;
+    const bool isInherited = GetRecord<EmitterData>().isDerive;
+    if (!HasMissedTime() || (space_ == EmitterSpace::Local && !isInherited)) return;
+    if (way_)
+        way_->Note(GetWayPlace(), step);
+    else
+        way_ = std::make_unique<EmitterWay>(GetWayPlace(), root_->GetTravelVelocity() / root_->GetPlayRate(),
+                                            std::min(unspentTime_, kLongestStep + step), GetLongestLife());
+    if (way_->IsOver()) way_.reset();
+}
+
+EmitterWay::Place Emitter::GetWayPlace() const {
+    EmitterWay::Place place;
+    if (const ISpaceNode *node = root_->GetSpaceNode()) place.effect = node->GetWorldTransform();
+    if (const ISpaceNode *node = GetSpaceNode()) place.own = node->GetWorldTransform();
+    place.own.CombineInverse(place.effect);
+    return place;
+}
+
+EmitterWay::Place Emitter::GetPastPlace() const {
+    EmitterWay::Place place = GetWayPlace();
+    way_->GetPast(place);
+    return place;
+}
+
+// Where something in the world was that goes with the effect.
+Vector3 Emitter::GoBack(const Vector3 &point) const {
+    if (!way_ || space_ != EmitterSpace::World) return point;
+    return GetPastPlace().effect.TransformPoint(GetWayPlace().effect.InverseTransformPoint(point));
 }
 
 } // namespace kivo::world

@@ -27,8 +27,7 @@ std::optional<float> FindGroundHeight(IScene *scene, float x, float z) {
 void Emitter::Spawn(uint32_t count, float step) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
-    Transform placement = GetPlacement();
-    if (ago_ > 0 && space_ == EmitterSpace::World) placement.position -= root_->GetTravelVelocity() * ago_;
+    const Transform placement = GetPlacement();
     const Vector3 inherited = GetInheritedVelocity(placement);
     const float radius = shape_.GetRadius(LifeFraction());
     ModelSkeletal *model = record.emissionType == EmissionShape::Bones ? FindBones() : nullptr;
@@ -39,7 +38,7 @@ void Emitter::Spawn(uint32_t count, float step) {
             return {placement.TransformPoint(position), Turned(velocity, placement.rotation)};
         }
         if (!model) return {placement.position, shape_.Draw(radius, random).velocity};
-        const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(DrawOnBones(*model));
+        const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(GoBack(DrawOnBones(*model)));
         const Vector3 direction = DrawDirection(random) + inherited;
         const float distance = random.NextFloat(0, radius);
         const float speed = random.NextFloat(record.minSpriteVelocity, record.maxSpriteVelocity);
@@ -65,6 +64,11 @@ void Emitter::Spawn(uint32_t count, float step) {
 
 Transform Emitter::GetPlacement() const {
     if (space_ == EmitterSpace::Local || !GetSpaceNode()) return {};
+    if (way_) {
+        auto [effect, own] = GetPastPlace();
+        if (space_ == EmitterSpace::World) own.Combine(effect);
+        return own;
+    }
     Transform placement = GetSpaceNode()->GetWorldTransform();
     if (space_ != EmitterSpace::World) placement.CombineInverse(GetReferencePlacement());
     return placement;
@@ -73,8 +77,9 @@ Transform Emitter::GetPlacement() const {
 Vector3 Emitter::GetInheritedVelocity(const Transform &placement) const {
     const auto &record = GetRecord<EmitterData>();
     if (!record.isDerive) return {};
-    if (record.deriveValue <= math3d::kTolerance) return root_->GetVelocity();
-    return Unscaled(TurnedBack(root_->GetVelocity(), placement.rotation), placement.scale) * record.deriveValue;
+    const Vector3 velocity = way_ ? way_->GetVelocity() * root_->GetPlayRate() : root_->GetVelocity();
+    if (record.deriveValue <= math3d::kTolerance) return velocity;
+    return Unscaled(TurnedBack(velocity, placement.rotation), placement.scale) * record.deriveValue;
 }
 
 // --- Anchors

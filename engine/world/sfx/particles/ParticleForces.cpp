@@ -44,16 +44,27 @@ void ParticleForceBase::UpdateForces() {
         if (auto *emitter = dynamic_cast<Emitter *>(root_->GetSubSfxByName(name.c_str()))) emitter->AddForce(*this);
 }
 
-void ParticleForceBase::Apply(Particles &particles, const Transform &reference) const {
-    if (state_ != SfxState::Active || !GetSpaceNode()) return;
+void ParticleForceBase::Apply(Particles &particles, const ForceStep &step) const {
+    const double time = step.past ? step.past->clock - startTime_ : curTime_;
+    if (!GetSpaceNode() || !(step.past ? IsActiveAt(time) : state_ == SfxState::Active)) return;
     Transform placement = GetSpaceNode()->GetWorldTransform();
-    placement.CombineInverse(reference);
-    ApplyAt(particles, placement);
+    if (step.past) {
+        placement.CombineInverse(step.past->now);
+        placement.Combine(step.past->then);
+    }
+    placement.CombineInverse(step.reference);
+    ApplyAt(particles, placement, LifeFractionAt(time), float(step.frames));
 }
 
-void ParticleForceMagnet::ApplyAt(Particles &particles, const Transform &placement) const {
+// Of its own time, in this round of the effect or an earlier one.
+bool ParticleForceBase::IsActiveAt(double time) const {
+    const bool hasEnded = state_ == SfxState::ShuttingDown || state_ == SfxState::Shutdown;
+    return time >= 0 && (time <= lifeSpan_ || isEndless_) && (time <= curTime_ || !hasEnded);
+}
+
+void ParticleForceMagnet::ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const {
     const auto &record = GetRecord<ParticleForceMagnetData>();
-    const float strength = record.strengthFrame.Sample(LifeFraction());
+    const float strength = record.strengthFrame.Sample(life) * frames;
     for (uint32_t i = 0; i < particles.count; ++i) {
         const Vector3 inwards = placement.position - particles.position[i];
         if (const float distance = EstimateLength(inwards); distance > kTolerance)
@@ -61,9 +72,9 @@ void ParticleForceMagnet::ApplyAt(Particles &particles, const Transform &placeme
     }
 }
 
-void ParticleForceVortex::ApplyAt(Particles &particles, const Transform &placement) const {
+void ParticleForceVortex::ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const {
     const auto &record = GetRecord<ParticleForceVortexData>();
-    const float swirl = record.vortexForce.Sample(LifeFraction()), pull = record.radialForce.Sample(LifeFraction());
+    const float swirl = record.vortexForce.Sample(life) * frames, pull = record.radialForce.Sample(life) * frames;
     for (uint32_t i = 0; i < particles.count; ++i) {
         const Vector3 inwards = Flat(placement.position - particles.position[i]), round = {inwards.z, 0, -inwards.x};
         if (const float distance = EstimateLength(inwards); distance > kTolerance)
@@ -71,10 +82,10 @@ void ParticleForceVortex::ApplyAt(Particles &particles, const Transform &placeme
     }
 }
 
-void ParticleForceScale::ApplyAt(Particles &particles, const Transform &placement) const {
+void ParticleForceScale::ApplyAt(Particles &particles, const Transform &placement, double life, float) const {
     enum { kOnlyPlaces = 1, kOnlySizes = 2 };
     const auto &record = GetRecord<ParticleForceScaleData>();
-    const float factor = record.scaleForce.Sample(LifeFraction());
+    const float factor = record.scaleForce.Sample(life);
     for (uint32_t i = 0; i < particles.count; ++i) {
         if (record.affectType != kOnlyPlaces) particles.drawnScale[i] *= factor;
         if (record.affectType != kOnlySizes)
@@ -82,11 +93,11 @@ void ParticleForceScale::ApplyAt(Particles &particles, const Transform &placemen
     }
 }
 
-void ParticleForceWave::ApplyAt(Particles &particles, const Transform &placement) const {
+void ParticleForceWave::ApplyAt(Particles &particles, const Transform &placement, double life, float) const {
     enum { kSphere = 0, kRing = 1 };
     const auto &record = GetRecord<ParticleForceWaveData>();
-    const float strength = record.strengthFrame.Sample(LifeFraction());
-    const float length = record.waveLengthFrame.Sample(LifeFraction());
+    const float strength = record.strengthFrame.Sample(life);
+    const float length = record.waveLengthFrame.Sample(life);
     if (length == 0) return;
     const Vector3 up = placement.rotation.GetRow(1), forward = placement.rotation.GetRow(2);
     for (uint32_t i = 0; i < particles.count; ++i) {

@@ -1,16 +1,30 @@
 #pragma once
 
 #include "engine/world/sfx/SfxBase.h"
+#include "engine/world/space/Transform.h"
+
+#include <optional>
 
 // Effects that draw nothing, and act on the particles of the emitters that their records name.
 
 namespace kivo::world {
 
 struct Particles;
-struct Transform;
 
 // The largest component and a quarter of the others. Forces and tubes measure by it.
 float EstimateLength(const math3d::Vector3 &v);
+
+struct ForceStep {
+    // One that is made up for.
+    struct Past {
+        double clock;        // the top group's
+        Transform now, then; // its node's placement; equal for one that has not travelled
+    };
+
+    const Transform &reference; // from the particles' space into the world
+    int frames = 1;             // in each it acts once, however long that is
+    std::optional<Past> past = {};
+};
 
 class ParticleForceBase : public SfxBase {
 public:
@@ -18,15 +32,17 @@ public:
 
     // It changes where and how large particles are drawn, and not how they move on.
     bool IsPositionForce() const { return GetSfxType() == SfxType::ForceScale || GetSfxType() == SfxType::ForceWave; }
-    // Once in each step of an emitter, however long that is, and only while it is active. `reference` leads from the
-    // particles' space into the world. Hot.
-    void Apply(Particles &particles, const Transform &reference) const;
+    // In each step of an emitter, and only while it is active. Hot.
+    void Apply(Particles &particles, const ForceStep &step) const;
 
 protected:
     using SfxBase::SfxBase;
 
-    // With its own placement in the particles' space.
-    virtual void ApplyAt(Particles &particles, const Transform &placement) const = 0;
+    // With its own placement in the particles' space and its LifeFraction.
+    virtual void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const = 0;
+
+private:
+    bool IsActiveAt(double time) const;
 };
 
 // Draws them towards itself.
@@ -35,7 +51,7 @@ public:
     ParticleForceMagnet() : ParticleForceBase(SfxType::ForceMagnet) {}
 
 private:
-    void ApplyAt(Particles &particles, const Transform &placement) const override;
+    void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
 // Swirls them about its upright axis, and draws them towards that.
@@ -44,7 +60,7 @@ public:
     ParticleForceVortex() : ParticleForceBase(SfxType::ForceVortex) {}
 
 private:
-    void ApplyAt(Particles &particles, const Transform &placement) const override;
+    void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
 // Enlarges their picture about itself.
@@ -53,7 +69,7 @@ public:
     ParticleForceScale() : ParticleForceBase(SfxType::ForceScale) {}
 
 private:
-    void ApplyAt(Particles &particles, const Transform &placement) const override;
+    void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
 // Ripples their picture in spheres, in rings or along its forward axis.
@@ -62,7 +78,7 @@ public:
     ParticleForceWave() : ParticleForceBase(SfxType::ForceWave) {}
 
 private:
-    void ApplyAt(Particles &particles, const Transform &placement) const override;
+    void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const override;
 };
 
 } // namespace kivo::world

@@ -8,6 +8,7 @@
 #include "tests/support/VectorMatchers.h"
 #include "tests/support/world/SfxPictureStage.h"
 
+#include <functional>
 #include <set>
 
 namespace kivo::world {
@@ -196,6 +197,76 @@ TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
     }
 }
 
+// The same for those that go round, to and fro or off and on, and for what forces whirl.
+TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
+    const auto along = [](float x, float z, float turn = 0) {
+        math3d::Matrix3 rotation;
+        rotation.MakeAxisAngle({0, 1, 0}, turn);
+        Transform place;
+        place.Set({x, 0, z}, rotation, {1, 1, 1});
+        return place;
+    };
+    const auto stay = [&](float) { return along(0, 4); };
+    const auto circle = [&](float time) { return along(3 * std::sin(2 * time), 3 * std::cos(2 * time), 2 * time); };
+    const SfxElement ring = {"TrackCircle", {{"Radius", 2.f}, {"TimeLen", 1.f}}};
+    const auto force = [](const char *kind, const char *curve, float value) {
+        return SfxRecord(kind, "force", {{"AffectEmitters", "emitter"}, {"FxLifeSpan", 100.f}},
+                         {SfxCurve(curve, {{0, value}})});
+    };
+    const struct {
+        const char *name;
+        std::function<Transform(float)> way;
+        XmlAttributes fields = {};
+        SfxElements others = {}; // a track, or a force
+        float tolerance = 0.2f;
+    } cases[] = {
+        {"runner in a circle", circle},
+        {"sprinkler", [&](float time) { return along(0, 4, 3 * time); }, Flying(1, Xyz(1, 0, 0))},
+        {"hand", [&](float time) { return along(time, 0.5f * std::sin(9 * time)); }},
+        {"runner who pauses",
+         [&](float time) { return along(5 * (std::floor(time) / 2 + std::min(time - std::floor(time), 0.5f)), 4); }},
+        {"magic circle", stay, {}, {ring}, 0.35f},
+        {"magic circle of its effect", circle, {{"TrackActionType", 2}}, {ring}, 0.35f},
+        {"ship", circle, {{"IsDerive", true}, {"DeriveValue", 0.5f}}, {}, 0.3f},
+        {"whirl", stay, {}, {force("PForceVortex", "VortexForce", 0.02f)}, 1},
+        {"whirl on its way", circle, {}, {force("PForceMagnet", "StrengthFrame", -0.01f)}, 0.3f},
+    };
+    for (const float framesASecond : {24.f, 60.f, 144.f}) {
+        SetFrameTime(1 / framesASecond);
+        for (const auto &[name, way, fields, others, tolerance] : cases) {
+            SCOPED_TRACE(testing::Message() << name << " at " << framesASecond);
+            const auto play = [&](bool isWatched) {
+                XmlAttributes all = Flying(0.3f, Xyz(0.2f, 1, 0), {{"SpriteLifespan", 2.f}});
+                for (const auto &[field, value] : fields) all.insert_or_assign(field, value);
+                SfxElement emitter = Quads(Steady(40, all));
+                SfxFile file = Only(emitter);
+                if (!others.empty() && others[0].name == "TrackCircle") file = Only(WithTrack(emitter, others[0]));
+                if (!others.empty() && others[0].name != "TrackCircle") file = {{}, {emitter, others[0]}};
+                SfxGroup &effect = Play(file);
+                const int last = int(5.3f * framesASecond);
+                for (int frame = 0; frame <= last; ++frame) {
+                    effect.GetSpaceNode()->SetWorldTransform(way(float(frame) / framesASecond));
+                    isWatched || frame == last ? Watch(effect, 1) : Step();
+                }
+                std::vector<Vector3> places;
+                for (uint32_t i = 0; i < Of(effect).count; ++i) places.push_back(GetDrawnPlace(effect, i));
+                Remove(effect);
+                return places;
+            };
+            const std::vector<Vector3> watched = play(true), madeUp = play(false);
+            EXPECT_NEAR(madeUp.size(), watched.size(), 2);
+            const auto countAstray = [&](const std::vector<Vector3> &some, const std::vector<Vector3> &others) {
+                return std::ranges::count_if(some, [&](const Vector3 &place) {
+                    return std::ranges::none_of(others,
+                                                [&](const Vector3 &o) { return (o - place).Length() < tolerance; });
+                });
+            };
+            EXPECT_LE(countAstray(madeUp, watched), 2);
+            EXPECT_LE(countAstray(watched, madeUp), 2);
+        }
+    }
+}
+
 TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))), {0, 0, -50});
@@ -204,6 +275,28 @@ TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
     Watch(effect, 1);
     EXPECT_NEAR(Of(effect).count, 60, 1);
     for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).position[i], IsNear({0, 0, 4}));
+}
+
+// What inherits their speed does not inherit the leap.
+TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
+    SetFrameTime(1.f / 60);
+    SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}, {"IsDerive", true}}))), {0, 0, -50});
+    Step(100);
+    effect.GetSpaceNode()->SetPosition({0, 0, 4});
+    Watch(effect, 1);
+    EXPECT_NEAR(Of(effect).count, 60, 1);
+    for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).velocity[i], IsNear({}));
+}
+
+TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
+    SfxGroup &effect = Play(Only(Quads(Steady(8))));
+    Watch(effect, 16);
+    effect.SetPlayRate(-1);
+    Watch(effect, 8);
+    EXPECT_EQ(Of(effect).count, 16u);
+    effect.SetPlayRate(1);
+    Watch(effect, 4);
+    EXPECT_EQ(Of(effect).count, 20u);
 }
 
 // Or they are not shared among threads.
