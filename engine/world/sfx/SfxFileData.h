@@ -22,6 +22,9 @@ public:
     // It stays until the manager purges.
     void Release() override;
 
+    // Its effects that nobody has released. Main thread only.
+    int32_t livingEffects = 0;
+
 private:
     friend class SfxDataMgr;
 

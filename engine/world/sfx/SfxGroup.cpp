@@ -54,6 +54,7 @@ SfxGroup::~SfxGroup() = default;
 bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
     using Stream = WorldController::SeedStream;
     file_ = common::Hold(&file);
+    ++file.livingEffects;
     fileName_ = file.GetName();
     options_ = options;
     random_.Seed(WorldController::Instance().NextSfxSeed(options.isAsync ? Stream::Asynchronous : Stream::Synchronous));
@@ -114,6 +115,7 @@ void SfxGroup::OnDetach(ISpaceNode &node) {
 
 void SfxGroup::Release() {
     SfxBase::Release();
+    if (file_) --file_->livingEffects;
     if (root_ == this) SfxFactory::Instance().Unregister(*this);
 }
 
@@ -155,6 +157,11 @@ void SfxGroup::OnLeaveScene(IScene &scene) {
 // --- A frame
 
 float SfxGroup::GetTimeStep() const { return playRate_ * SfxFrame::GetTime(); }
+
+float SfxGroup::GetPatience() const {
+    constexpr float kMany = SfxFactory::kReferenceLimit / 2, kTooMany = kMany * 1.5f;
+    return file_ ? std::clamp((kTooMany - float(file_->livingEffects)) / (kTooMany - kMany), 0.f, 1.f) : 1;
+}
 
 void SfxGroup::Update() {
     SfxBase::Update();

@@ -34,6 +34,9 @@ public:
     const math3d::Vector3 &GetVelocity() const { return velocity_; }
     // The slower one of the last two frames: who is put elsewhere has not travelled.
     const math3d::Vector3 &GetTravelVelocity() const;
+    // From 1 down to 0, as the effects of its file come near the number that may live at once: how much of their time
+    // those may take that only wait to be seen.
+    float GetPatience() const;
     utils::Random &GetRandom() { return random_.Get(); }
     SkippingRandom &GetSkippingRandom() { return random_; }
 

@@ -161,7 +161,9 @@ float Emitter::GetLongestLife() const {
 bool Emitter::CanFinish() const {
     if (particles_.count == 0 && (unspentTime_ == 0 || capacity_ == 0)) return true;
     const double end = stopTime_ >= 0 ? stopTime_ : curTime_;
-    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, double(lifeSpan_))) > GetLongestLife();
+    const float patience = particles_.count == 0 ? root_->GetPatience() : 1;
+    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, double(lifeSpan_))) >
+           GetLongestLife() * patience;
 }
 
 void Emitter::SetEmitterSpeed(const Vector3 &speed) {

@@ -299,6 +299,31 @@ TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
     EXPECT_EQ(Of(effect).count, 20u);
 }
 
+// Of one file a thousand live at once, and each ends itself. The latest ones still wait to be seen.
+TEST_F(Emitters, WaitLessToBeSeenTheMoreTheyAre) {
+    SetFrameTime(1.f / 30);
+    const SfxFile shot = Only(Quads(Steady(20, {{"FxLifeSpan", 0.1f}, {"SpriteLifespan", 3.f}})));
+    const std::string path = SaveSfx(shot);
+    std::vector<SfxGroup *> shots;
+    for (int frame = 0; frame < 120; ++frame) {
+        for (int i = 0; i < 20; ++i) {
+            ISfxBase *effect = SfxFactory::Instance().CreateFromFile(path.c_str());
+            ASSERT_TRUE(effect) << shots.size();
+            scene->AddObject(effect)->SetPosition({0, 0, -50});
+            shots.push_back(static_cast<SfxGroup *>(effect));
+        }
+        Step();
+        std::erase_if(shots, [&](SfxGroup *effect) {
+            const bool hasEnded = effect->GetState() == SfxState::Shutdown;
+            if (hasEnded) Remove(*effect);
+            return hasEnded;
+        });
+    }
+    EXPECT_GT(shots.size(), 500u);
+    Watch(*shots[shots.size() - 100], 1);
+    EXPECT_GT(Of(*shots[shots.size() - 100]).count, 0u);
+}
+
 // Or they are not shared among threads.
 TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
     SetFrameTime(1.f / 60);
