@@ -15,6 +15,8 @@ using LinearGravity = LinearLayoutParameter::LinearGravity;
 constexpr LinearGravity kGravities[] = {LinearGravity::LEFT, LinearGravity::RIGHT,  LinearGravity::CENTER_HORIZONTAL,
                                         LinearGravity::TOP,  LinearGravity::BOTTOM, LinearGravity::CENTER_VERTICAL};
 
+constexpr float kAnswerSeconds = 1; // until what a click asks for is there, perhaps from a server
+
 } // namespace
 
 ListView::ListView() {
@@ -97,7 +99,12 @@ void ListView::setDirection(Direction direction) {
 
 void ListView::doLayout() {
     if (_refreshDirty) refreshView();
-    if (!isPressed()) _inHand = nullptr;
+}
+
+// However long the frame was, what has changed in it is laid out first.
+void ListView::update(float seconds) {
+    if (!isPressed() && !_refreshDirty && (_inHandSeconds -= seconds) < 0) _inHand = nullptr;
+    ScrollView::update(seconds);
 }
 
 // A parameter that others hold too is not the list's to change.
@@ -150,15 +157,17 @@ void ListView::setScrolled(float scrolled) {
 }
 
 std::vector<ListView::Place>::const_iterator ListView::findEdge() const {
-    const auto next = std::ranges::upper_bound(_places, std::max(getScrolled(), 0.f), {}, &Place::start);
-    return next == _places.begin() ? next : next - 1;
+    return std::ranges::upper_bound(_places, std::max(getScrolled(), 0.f), {}, &Place::start) - 1;
 }
 
-// As a full chat does. What only comes below leaves the list where it is.
+// As a full chat does. What only comes below leaves the list where it is, and one that was seen whole and grows is at
+// its beginning.
 bool ListView::followsItsEnd() const {
     const Vec2 lowest = getLowestPosition();
+    const float scrolled = getScrolled();
     if (_places.empty() || _items.back() == _places.back().item) return false;
-    if (!(getScrolled() >= (isHorizontal() ? -lowest.x : -lowest.y) - kAtEdge)) return false;
+    if (!(scrolled >= (isHorizontal() ? -lowest.x : -lowest.y) - kAtEdge)) return false;
+    if (scrolled <= kAtEdge && _items.size() > _places.size()) return false;
     return std::any_of(_places.begin(), findEdge() + 1, [](const Place &place) { return !place.item; });
 }
 
@@ -195,6 +204,7 @@ void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *t
     if (index < 0) return;
     _curSelectedIndex = index;
     _inHand = _items[size_t(index)];
+    _inHandSeconds = kAnswerSeconds;
     if (!sender->isHighlighted()) return;
     if (type == TouchEventType::BEGAN) selectedItemEvent(EventType::ON_SELECTED_ITEM_START);
     if (type == TouchEventType::ENDED) selectedItemEvent(EventType::ON_SELECTED_ITEM_END);

@@ -47,6 +47,7 @@ public:
     void setLayoutType(Type) override {}
     void requestDoLayout() override { _refreshDirty = true; }
     void doLayout() override;
+    void update(float seconds) override;
 
     // --- Selection, by a touch on a widget that takes touches: the item, or one within it
 
@@ -86,7 +87,7 @@ private:
     float getScrolled() const;
     // As far as there is content.
     void setScrolled(float scrolled);
-    // The last place that begins before the view does, or with it. There is one, unless the list was empty.
+    // The last place that begins before the view does, or with it. The list was not empty.
     std::vector<Place>::const_iterator findEdge() const;
     bool followsItsEnd() const;
     // An item by which the player sees whether the content moves, and where it was, or is to be.
@@ -94,7 +95,8 @@ private:
 
     std::vector<Widget *> _items;    // the inner container holds them
     std::vector<Place> _places;      // as of the last layout; the last is of one that has not left
-    const Widget *_inHand = nullptr; // touched since the last layout, or still; to be compared alone
+    const Widget *_inHand = nullptr; // touched, or just let go; to be compared alone
+    float _inHandSeconds = 0;        // that it stays so without a touch
     float _itemsMargin = 0;
     Gravity _gravity = Gravity::CENTER_VERTICAL;
     bool _refreshDirty = false;

@@ -151,7 +151,7 @@ TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
         }
 }
 
-// Wherever the row is touched, and also when it is partly hidden.
+// Wherever the row is touched, also when it is partly hidden, and when a server is asked first.
 TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
     const auto insert = [](ListView *list, ssize_t index, int count) {
         while (count-- > 0) list->insertCustomItem(makeBlank({80, 50}, "new"), index);
@@ -174,18 +174,22 @@ TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
          },
          0},
     };
-    for (const bool isHorizontal : {false, true})
+    for (const auto &[isHorizontal, frames] : {std::pair(false, 0), {true, 0}, {false, 40}})
         for (const auto &[change, under] : cases)
             for (const float place : {5.f, 25.f, 60.f, 120.f, 195.f}) { // in the view
-                SCOPED_TRACE(testing::PrintToString(std::tuple(isHorizontal, &change - &cases[0].change, place)));
+                SCOPED_TRACE(
+                    testing::PrintToString(std::tuple(isHorizontal, frames, &change - &cases[0].change, place)));
                 ListView *list = show(ListView::create(), {200, 200});
                 if (isHorizontal) list->setDirection(ScrollView::Direction::HORIZONTAL);
                 std::vector<RefPtr<Widget>> rows;
+                ssize_t clicked = -1;
                 for (int count = 0; count < 40; ++count) {
                     Widget *row = rows.emplace_back(makeBlank({50, 50}));
                     row->setTouchEnabled(true);
                     row->addTouchEventListener([&, list](Widget *item, auto event) {
-                        if (event == Widget::TouchEventType::ENDED) change(list, list->getIndex(item));
+                        if (event != Widget::TouchEventType::ENDED) return;
+                        clicked = list->getIndex(item);
+                        if (!frames) change(list, clicked);
                     });
                     list->pushBackCustomItem(row);
                 }
@@ -200,10 +204,25 @@ TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
                 };
                 const ptrdiff_t touched = findTouched();
                 click(at);
+                if (!frames) tick(2); // the machine is busy
+                pass(frames);
+                if (frames) change(list, clicked);
                 draw();
                 EXPECT_EQ(findTouched(), touched + under);
                 list->removeFromParent();
             }
+}
+
+TEST_F(ListsTest, ARowThatAKeyOpensDoesItDownwardsThoughOneBelowWasTouchedBefore) {
+    auto *list = makeList<ListView>(200, "abcdefghij");
+    list->jumpToPercent({.y = 50});
+    list->getItem(5)->setTouchEnabled(true);
+    click(findMiddle(list, "f"));
+    pass(60);
+    const Vec2 below = findMiddle(list, "f");
+    list->getItem(4)->setContentSize({80, 90});
+    draw();
+    EXPECT_THAT(findMiddle(list, "f"), IsNear(below.x, below.y - 40));
 }
 
 TEST_F(ListsTest, APartlyHiddenRowGivesUpWhatIsHiddenWhenItCloses) {
@@ -253,7 +272,13 @@ TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefo
     for (const char name : std::string("klmnopq")) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
     draw();
     EXPECT_EQ(getScrolled(), 130);
-    while (list->getItems().size() > 3) list->removeItem(0);
+    while (list->getItems().size() > 2) list->removeItem(0);
+    draw();
+    EXPECT_EQ(getScrolled(), 0);
+
+    // It is at its end, too, but no full chat.
+    list->removeItem(0);
+    for (const char name : std::string("rstuv")) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
     draw();
     EXPECT_EQ(getScrolled(), 0);
 }
