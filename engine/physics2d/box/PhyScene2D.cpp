@@ -246,6 +246,8 @@ bool PhyScene2D::Crosses(const b2ContactEdge &edge, const b2Vec2 &from, const b2
 }
 
 PhyScene2D::Passed PhyScene2D::FindPassed(const Start &start) const {
+    // Seen from a lift that whirls, whoever rests beside it flies round it: a straight way would cut through it.
+    constexpr float kMostTurn = 0.3f;
     const b2Vec2 now = start.body->GetWorldCenter();
     b2ContactEdge *const contacts = start.body->GetContactList();
     const auto findStatic = [&](const b2Vec2 &to) {
@@ -259,6 +261,7 @@ PhyScene2D::Passed PhyScene2D::FindPassed(const Start &start) const {
     for (b2ContactEdge *edge = contacts; edge; edge = edge->next) {
         if (edge->other->GetType() != b2_kinematicBody) continue;
         const b2Transform &before = PhyObject2D::Of(*edge->other).GetStart();
+        if (std::abs(b2MulT(before.q, edge->other->GetTransform().q).GetAngle()) > kMostTurn) continue;
         const b2Vec2 carried = edge->other->GetWorldPoint(b2MulT(before, start.centre));
         Passed passed{edge->other};
         if (!Crosses(*edge, carried, now, passed.normal)) continue;

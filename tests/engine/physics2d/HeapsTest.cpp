@@ -107,6 +107,17 @@ TEST(Heaps, FallThroughNothingThatMoves) {
         }
 }
 
+TEST(Heaps, WindmillMovesNobodyBesideIt) {
+    for (float turn : {0.1f, 0.4f, 1.f, 1.5f}) { // in a step
+        World world(0);
+        world.Add({2, 0.1f}, {0, 0}, BodyType::Kinematic).SetAngularVelocity(30 * turn);
+        world.Add({0.2f, 0.1f}, {2.25f, -0.3f}, BodyType::Static);
+        IPhyObject2D &crate = world.Add({0.2f, 0.2f}, {2.25f, 0});
+        for (int step = 0; step < 60; ++step) world.Step(30);
+        EXPECT_NEAR(crate.GetPosition().x, 2.25f, 0.01f) << turn;
+    }
+}
+
 // A block is set on a hero in a pit of blocks: jumping brings him out of it.
 TEST(Heaps, GroundLetsOutWhoIsInsideOfIt) {
     for (float x : {-0.15f, -0.05f, 0.f, 0.05f, 0.15f}) {
