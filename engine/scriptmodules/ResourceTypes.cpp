@@ -38,9 +38,13 @@ constexpr Attributes<Resource> kResourceAttributes = {ReadOnly<GetResourceState>
 const char *PrintTask(const AsyncTask &self) { return self.name.c_str(); }
 bool IsValid(const AsyncTask &self) { return self.IsAlive() && !self.Get()->cancelled; }
 
-LoadState GetTaskState(AsyncData &self) {
+// A script that asks again in the same frame may go on until the task is done, and what has been left to a later frame
+// would never come.
+LoadState GetTaskState(Self<AsyncTask> self) {
     constexpr int32_t notStarted = 0xFFFF;
-    const int32_t progress = self.GetProgress();
+    const int32_t frame = common::g_interfaces.game ? common::g_interfaces.game->GetFrameCount() : 0;
+    if (std::exchange(self.Held().askedFrame, frame) == frame) self->isWaitedFor = true;
+    const int32_t progress = self->GetProgress();
     if (progress == 0) return LoadState::Loaded;
     if (progress < 0) return LoadState::Failed;
     return progress == notStarted ? LoadState::New : LoadState::Loading;

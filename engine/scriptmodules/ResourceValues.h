@@ -34,6 +34,7 @@ struct AsyncTask : Mortal<common::AsyncData> {
 
     common::SharedString name; // outlasts the task
     std::unique_ptr<Owner> owner;
+    int32_t askedFrame = -1; // in which a script asked for the state last
 };
 
 void AddResourceTypes(PyObject *game3d);

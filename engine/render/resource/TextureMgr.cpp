@@ -356,7 +356,9 @@ void TextureMgr::FinishLater(TextureBase &texture, std::function<void()> work) {
 
 void TextureMgr::FinishWork() {
     utils::PerfScope<"TextureCommit"> scope;
-    const auto end = std::chrono::steady_clock::now() + kLongestWork;
+    const auto start = std::chrono::steady_clock::now(), lastStart = std::exchange(lastWork_, start);
+    // A game that draws slowly would else load slowly, too.
+    const auto end = start + std::clamp<Duration>((start - lastStart) / kWorkShare, kLeastWork, kMostWork);
     do {
         const std::optional<LaterWork> later = later_.TryTake();
         if (!later) return;

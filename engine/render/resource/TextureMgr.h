@@ -140,8 +140,12 @@ private:
     std::atomic<int32_t> emptyCount_ = 0;
     std::atomic<int32_t> dynamicCount_ = 0;
 
-    static constexpr std::chrono::milliseconds kLongestWork{4};
+    // What a frame gives to the work left to it: its share of the frame before, within these bounds.
+    using Duration = std::chrono::steady_clock::duration;
+    static constexpr int kWorkShare = 4;
+    static constexpr std::chrono::milliseconds kLeastWork{4}, kMostWork{50};
     framework::WorkQueue<LaterWork> later_;
+    std::chrono::steady_clock::time_point lastWork_ = std::chrono::steady_clock::now();
     bool isDrawing_ = false;
 
     std::shared_ptr<rm::KVResource> checker_;

@@ -163,14 +163,27 @@ TEST_F(TextureTest, ATaskIsDoneWithItsTexturesForWhichAFrameTakesSomeMillisecond
         tasks[size_t(i)]->Release();
     }
 
-    bool isDone = false;
+    using std::chrono::milliseconds;
     TextureBase &any = *textures.front()->GetTextureBase();
-    mgr.FinishLater(any, [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); });
-    mgr.FinishLater(any, [&] { isDone = true; });
-    mgr.UpdateFrame();
-    EXPECT_FALSE(isDone);
-    mgr.UpdateFrame();
-    EXPECT_TRUE(isDone);
+    int left = 0, done = 0;
+    // What one frame does of them.
+    const auto doSome = [&](milliseconds each) {
+        for (int i = 0; i < 2; ++i, ++left)
+            mgr.FinishLater(any, [&done, each] { std::this_thread::sleep_for(each), ++done; });
+        const int before = done;
+        mgr.UpdateFrame();
+        return done - before;
+    };
+    EXPECT_EQ(doSome(milliseconds(60)), 1);
+    // After a slow frame there is more time. A busy machine may take that away, but not always.
+    int most = 0;
+    for (int frame = 0; frame < 20 && most < 2; ++frame) {
+        while (done < left) mgr.UpdateFrame();
+        std::this_thread::sleep_for(milliseconds(150));
+        most = doSome(milliseconds(5));
+    }
+    EXPECT_EQ(most, 2);
+    while (done < left) mgr.UpdateFrame();
 }
 
 TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {

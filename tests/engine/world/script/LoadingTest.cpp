@@ -9,7 +9,8 @@ using namespace kivo::tests;
 
 namespace {
 
-// The loader's thread starts when the test wants the loads to end. Meshes whose names begin with "bad" fail.
+// The loader's thread starts when the test wants the loads to end. Meshes whose names begin with "bad" fail, those with
+// "left" leave work to a frame.
 class ScriptLoading : public WorldScriptTest, game::IResFactory {
 protected:
     struct Mesh final : SharedObject {
@@ -22,6 +23,7 @@ protected:
         int32_t Load() override {
             ++loads;
             loadingThread = std::this_thread::get_id();
+            if (GetName().View().starts_with("left")) ++common::AsyncData::leftWork;
             return GetName().View().starts_with("bad") ? -1 : 0;
         }
     };
@@ -89,6 +91,16 @@ TEST_F(ScriptLoading, AResourceLoadsInTheBackground) {
         {"errors", "['ZeroDivisionError']"},
     });
     EXPECT_EQ(live, 2);
+}
+
+TEST_F(ScriptLoading, AScriptMayAskInOneFrameUntilATaskIsDone) {
+    Run("task = create_async('left.gim', hear)");
+    FinishLoads();
+    game.events.Process();
+    Expect({{"heard, task.state, task.state", "([], 1, 2)"}});
+    game.events.Process();
+    Expect({{"len(heard)", "1"}});
+    ++common::AsyncData::finishedWork;
 }
 
 TEST_F(ScriptLoading, APreloadLastsAsLongAsItsTaskObjectAndEndsWithoutIt) {
