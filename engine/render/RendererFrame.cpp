@@ -122,7 +122,9 @@ void Renderer::EndRender() {
     if (D3DDevice::Instance().IsLost()) return;
     utils::PerfScope<"EndRender"> scope;
     device::KivoDevice &device = *D3DDevice::Instance().GetDevice();
+    TextureMgr::Instance().SetDrawing(true); // a capture draws, too
     ServeCaptureToTexture(device);
+    TextureMgr::Instance().SetDrawing(false);
     device.EndRender();
     RenderTargetMgr::Instance().Tick();
 }

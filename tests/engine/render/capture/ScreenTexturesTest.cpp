@@ -41,6 +41,22 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
     }
 }
 
+TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
+    RendererRig rig;
+    rig.WritePicture("late.png", "rg bw");
+    rig.loader.SetThreadedGPURes(false);
+    common::AsyncData *load = nullptr;
+    const TexturePtr late = rig.renderer.CreateTexture("late.png", {}, common::AsyncPriority::High, &load);
+    const common::Held<common::AsyncData> loading(load);
+    loading->StartLoad();
+    while (late->GetSize() == TextureSize()) std::this_thread::yield();
+    const common::Held<common::AsyncData> task(rig.renderer.CreateCaptureToTexture(*late));
+    task->StartLoad();
+    rig.Show();
+    EXPECT_EQ(task->GetProgress(), 0);
+    EXPECT_EQ(rig.GetComplaints(), "");
+}
+
 TEST(ScreenTextures, ACaptureThatATextureCannotTakeHasFailed) {
     RendererRig rig;
     rig.folder.Write("leaf.dds", image::DDSFile{.data = std::string(8, '\0')}.Bytes());
