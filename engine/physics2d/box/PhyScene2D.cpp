@@ -162,18 +162,18 @@ static bool PushesOthers(b2Body &body) {
     return false;
 }
 
-// All that can fall and stands on something that cannot, or on others that do.
-static std::unordered_set<const b2Body *> FindHeaps(b2World &world) {
+// All that can fall and meets one of these in such a contact, or others that do.
+static std::unordered_set<const b2Body *> FindHeaps(b2World &world, bool (*bears)(b2Body &),
+                                                    bool (*counts)(const b2Contact &)) {
     std::unordered_set<const b2Body *> heaps;
     std::vector<b2Body *> open;
     for (b2Body *body = world.GetBodyList(); body; body = body->GetNext())
-        if (body->GetType() != b2_dynamicBody) open.push_back(body);
+        if (bears(*body)) open.push_back(body);
     while (!open.empty()) {
         b2Body &body = *open.back();
         open.pop_back();
         for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
-            if (edge->other->GetType() == b2_dynamicBody && IsTouching(*edge->contact) &&
-                heaps.insert(edge->other).second)
+            if (edge->other->GetType() == b2_dynamicBody && counts(*edge->contact) && heaps.insert(edge->other).second)
                 open.push_back(edge->other);
     }
     return heaps;
@@ -182,7 +182,8 @@ static std::unordered_set<const b2Body *> FindHeaps(b2World &world) {
 // The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
 // that a ball would pass through a flipper. Whom such a one meets costs a look at all contacts, so in a rain of sparks
 // only the fastest are followed: all of them took seconds. Nor is anybody who pushes others in a heap that stands on
-// something: there they push each other on until the library gives up on the floor.
+// something: there they push each other on until the library gives up on the floor. But a heap
+// that is thrown at a door is: what hangs on joints stops only whom the library follows.
 void PhyScene2D::FollowTheFastest(float seconds) {
     constexpr size_t kLooks = 100'000;
     leaps_.clear();
@@ -192,9 +193,14 @@ void PhyScene2D::FollowTheFastest(float seconds) {
     }
     const auto pushing = std::ranges::partition(leaps_, [](const Leap &leap) { return !PushesOthers(*leap.second); });
     if (!pushing.empty()) {
-        const auto heaps = FindHeaps(world_);
-        const auto held =
-            std::ranges::remove_if(pushing, [&](const Leap &leap) { return heaps.contains(leap.second); });
+        const auto standing = FindHeaps(
+            world_, [](b2Body &body) { return body.GetType() != b2_dynamicBody; }, IsTouching);
+        const auto atDoors = FindHeaps(
+            world_, [](b2Body &body) { return body.GetType() == b2_dynamicBody && body.GetJointList(); },
+            [](const b2Contact &) { return true; });
+        const auto held = std::ranges::remove_if(pushing, [&](const Leap &leap) {
+            return standing.contains(leap.second) && !atDoors.contains(leap.second);
+        });
         leaps_.erase(held.begin(), held.end());
     }
     const size_t most = kLooks / (leaps_.size() + size_t(world_.GetContactCount()) + 1);

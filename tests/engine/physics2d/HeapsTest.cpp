@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 #include <random>
 
 using namespace kivo::physics2d;
@@ -28,6 +29,12 @@ public:
     }
     // The filter then lets nobody through, but is asked.
     void Filter() { scene_->SetContactFilterCallback(this); }
+    // It swings a little round its upper end.
+    std::unique_ptr<IPhyJoint2D> Hang(IPhyObject2D &door, const Vector2 &hinge) {
+        IPhyObject2D &post = Add({0.05f, 0.05f}, hinge, BodyType::Static);
+        const Vector2 end{hinge.x - door.GetPosition().x, hinge.y - door.GetPosition().y};
+        return scene_->CreateJoint({&post, &door, false, {}, end, RevoluteJoint{0, {true, -0.1f, 0.1f}, {}}});
+    }
     void Step(int frames) { scene_->Step(1 / float(frames)); }
 
 private:
@@ -105,6 +112,26 @@ TEST(Heaps, FallThroughNothingThatMoves) {
             for (uint32_t seed = 0; seed < 10; ++seed) lost += CountLost(ground, frames, seed);
             EXPECT_EQ(lost, 0) << ground.name << ", " << frames << " frames a second";
         }
+}
+
+// Bunches of twenty crates are thrown at it, 1,200 in all.
+TEST(Heaps, HardlyPassADoor) {
+    int passed = 0;
+    for (uint32_t seed = 0; seed < 60; ++seed) {
+        World world(seed);
+        world.Add({40, 0.2f}, {0, -0.2f}, BodyType::Static);
+        IPhyObject2D &door = world.Add({0.05f, 1.95f}, {0, 2.05f});
+        door.SetDensity(10);
+        const auto hinge = world.Hang(door, {0, 4});
+        std::vector<IPhyObject2D *> crates;
+        for (int i = 0; i < 20; ++i) {
+            crates.push_back(&world.Add({0.12f, 0.12f}, {world.Number(-4, -1), world.Number(0.2f, 2)}));
+            crates.back()->SetLinearVelocity({20, 0});
+        }
+        for (int step = 0; step < 60; ++step) world.Step(30);
+        passed += int(std::ranges::count_if(crates, [](IPhyObject2D *crate) { return crate->GetPosition().x > 1; }));
+    }
+    EXPECT_LT(passed, 10);
 }
 
 TEST(Heaps, WindmillMovesNobodyBesideIt) {
