@@ -5,6 +5,7 @@
 #include "engine/scriptmodules/Generations.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <optional>
 #include <utility>
@@ -13,16 +14,22 @@ namespace kivo::python {
 
 namespace {
 
-std::optional<int> own; // the game's threshold, while the higher one holds
+struct Numbers {
+    int threshold, count;
+};
+std::optional<std::array<Numbers, 3>> own; // the game's, while others hold
 
-int &Threshold() { return GetGenerations().front().threshold; }
-
-void ShowOwnThreshold() {
-    if (own) Threshold() = *std::exchange(own, std::nullopt);
+void ShowOwnNumbers() {
+    if (!own) return;
+    for (size_t i = 0; i < own->size(); ++i) {
+        GetGenerations()[i].threshold = (*own)[i].threshold;
+        GetGenerations()[i].count += (*own)[i].count;
+    }
+    own.reset();
 }
 
 PyObject *CallWithOwn(PyObject *original, PyObject *arguments) {
-    ShowOwnThreshold();
+    ShowOwnNumbers();
     PyObject *result = PyObject_CallObject(original, arguments);
     SpareThreads();
     return result;
@@ -30,27 +37,44 @@ PyObject *CallWithOwn(PyObject *original, PyObject *arguments) {
 
 } // namespace
 
-void KeepOwnThreshold() {
+void KeepOwnThresholds() {
     static PyMethodDef functions[] = {{"get_threshold", CallWithOwn, METH_VARARGS},
                                       {"set_threshold", CallWithOwn, METH_VARARGS}};
     for (PyMethodDef &function : functions) WrapFunction("gc", function);
 }
 
 void SpareThreads() {
-    constexpr int factor = 100;
     if (own || !HasThreads()) return;
-    own = Threshold();
-    Threshold() = std::clamp(*own, INT_MIN / factor, INT_MAX / factor) * factor;
+    constexpr int factor = 100, share = 10; // of two generations, so that all is gone through after as many as ever
+    const std::span<Generation> generations = GetGenerations();
+    int &newest = generations[0].threshold;
+    own = {{{newest, 0}}};
+    newest = std::clamp(newest, INT_MIN / factor, INT_MAX / factor) * factor;
+    // In a long load whole levels may come and go. What frames have collected before does not count there: a thread
+    // would take the old objects at once.
+    for (size_t i = 1; i < own->size(); ++i) {
+        Generation &older = generations[i];
+        (*own)[i] = {older.threshold, std::exchange(older.count, 0)};
+        older.threshold /= share;
+    }
 }
 
 void CollectCycles() {
     if (!own) return;
-    ShowOwnThreshold();
+    ShowOwnNumbers();
     // What a frame makes and drops again makes the interpreter collect, too, but its end shows nothing of that.
     constexpr int madeAndDropped = 1000;
-    GetGenerations().front().count += madeAndDropped;
+    static int uncounted = 0; // since the last collection
+    uncounted = std::min(uncounted + madeAndDropped, INT_MAX / 2);
+    int &count = GetGenerations().front().count;
+    count += uncounted;
     // Not a list or a tuple: the interpreter keeps old ones, which start nothing.
     if (PyObject *object = _PyObject_GC_Malloc(0)) PyObject_GC_Del(object);
+    // Scripts that collect by themselves go by the interpreter's own count.
+    if (count >= uncounted)
+        count -= uncounted;
+    else
+        uncounted = 0;
     SpareThreads(); // before any of them has its turn
 }
 

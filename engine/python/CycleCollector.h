@@ -6,8 +6,8 @@ namespace kivo::python {
 // While scripts have threads, these may therefore make a hundred times as many as the game has asked for, and the main
 // thread collects in every frame. All under the interpreter's lock.
 
-// Scripts go on seeing and setting the game's own number. Before any of them runs.
-void KeepOwnThreshold();
+// Scripts go on seeing and setting the game's own numbers. Before any of them runs.
+void KeepOwnThresholds();
 // When a thread begins.
 void SpareThreads();
 // In every frame, by the interpreter's own rules.

@@ -99,7 +99,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     FollowThreads();
-    KeepOwnThreshold();
+    KeepOwnThresholds();
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);

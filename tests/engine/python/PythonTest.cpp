@@ -226,6 +226,38 @@ def play():
     EXPECT_EQ(Evaluate("gc.get_threshold(), gc.set_threshold(700)"), "((300, 10, 10), None)");
 }
 
+TEST_F(PythonTest, AThreadThatWaitsCostsNoMemory) {
+    ASSERT_EQ(Execute(R"(
+import gc, thread, time, weakref
+begun, over = thread.allocate_lock(), thread.allocate_lock()
+begun.acquire(), over.acquire()
+def wait():
+    begun.release()
+    over.acquire()
+    begun.release()
+thread.start_new_thread(wait, ())
+begun.acquire()
+class Level(object): pass
+levels, most = [], 0
+gc.collect()
+gc.set_threshold(7)
+for i in range(60): # within one frame
+    level = Level()
+    level.itself, level.parts = level, [[] for part in range(10000)]
+    levels.append(weakref.ref(level))
+    most = max(most, len([1 for other in levels if other()]))
+gc.set_threshold(700)
+gc.disable()
+gc.collect()
+)"),
+              "");
+    EXPECT_EQ(Evaluate("most < 5 or most"), "True") << "levels at once";
+    for (int i = 0; i < 10; ++i) python.Update();
+    EXPECT_EQ(Evaluate("gc.get_count()[0] < 1000"), "True") << "by which scripts may choose their time to collect";
+    EXPECT_EQ(Execute("gc.enable()\nover.release()\nbegun.acquire()\ntime.sleep(0.01)"), "");
+    python.Update();
+}
+
 TEST_F(PythonTest, BadArgumentsAndResults) {
     int number = 7;
     const char *text = "untouched";
