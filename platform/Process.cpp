@@ -129,9 +129,10 @@ void FollowForks(const ForkSteps &steps) { pthread_atfork(steps.before, steps.af
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }
 
+// An older version, which an update has replaced as it ran, tells nothing.
 bool WaitForFormerRun(std::chrono::milliseconds time) {
     const char *told = std::getenv(kFormerRun);
-    const int former = told ? std::atoi(told) : 0, descriptor = int(syscall(SYS_pidfd_open, former, 0));
+    const int former = told ? std::atoi(told) : getppid(), descriptor = int(syscall(SYS_pidfd_open, former, 0));
     if (descriptor < 0) return true;
     pollfd end{.fd = descriptor, .events = POLLIN, .revents = 0};
     const bool hasEnded = !RunsThisProgram(former) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;

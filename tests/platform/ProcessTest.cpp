@@ -40,10 +40,26 @@ TEST(RunProgram, EndsWithItsChildrenWhenTold) {
     EXPECT_EQ(RunProgram({"/bin/sh", "-c", "sleep 1000 & sleep 1000"}, 0, stop.get_token()).exitCode, 128 + 9);
 }
 
-TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
+// What a run and its next one write into the pipe whose end they get, in this order.
+std::string HearRuns(void (*play)(int end)) {
     int ends[2];
-    ASSERT_EQ(pipe(ends), 0);
-    if (fork() == 0) {
+    if (pipe(ends) != 0) return "no pipe";
+    if (fork() == 0) play(ends[1]);
+    close(ends[1]);
+    std::string told;
+    for (char letter; read(ends[0], &letter, 1) == 1;) told += letter;
+    close(ends[0]);
+    return told;
+}
+void EndAs(int end, std::string_view run) { _exit(write(end, run.data(), run.size()) != ssize_t(run.size())); }
+void WaitAndEnd(int end) { EndAs(end, WaitForFormerRun(std::chrono::minutes(1)) ? "new" : "???"); }
+void EndLate(int end) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EndAs(end, "old ");
+}
+
+TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
+    const auto play = [](int end) {
         const int former = getpid();
         setenv("KIVO_FORMER_RUN", std::to_string(former).c_str(), 1);
         // The new run has another parent already.
@@ -51,21 +67,21 @@ TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
             if (fork() != 0) _exit(0);
             const std::string program = "/proc/" + std::to_string(former) + "/exe";
             while (access(program.c_str(), F_OK) == 0 || getppid() == former) std::this_thread::yield();
-            const bool hasEnded = WaitForFormerRun(std::chrono::minutes(1));
-            _exit(write(ends[1], hasEnded ? "new" : "???", 3) != 3);
+            WaitAndEnd(end);
         }
         // With its first thread the process has lost its memory, as far as others see, but not its files.
-        std::thread([&] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            _exit(write(ends[1], "old ", 4) != 4);
-        }).detach();
+        std::thread(EndLate, end).detach();
         syscall(SYS_exit, 0);
-    }
-    close(ends[1]);
-    std::string told;
-    for (char letter; read(ends[0], &letter, 1) == 1;) told += letter;
-    close(ends[0]);
-    EXPECT_EQ(told, "old new");
+    };
+    EXPECT_EQ(HearRuns(play), "old new");
+}
+
+TEST(FormerRun, IsTheParentWhereAnOlderVersionTellsNothing) {
+    const auto play = [](int end) {
+        if (fork() == 0) WaitAndEnd(end);
+        EndLate(end);
+    };
+    EXPECT_EQ(HearRuns(play), "old new");
 }
 
 TEST(FormerRun, IsThatWhichHasStartedTheNextOne) {
