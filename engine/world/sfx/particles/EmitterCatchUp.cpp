@@ -87,7 +87,8 @@ uint32_t Emitter::CountMissedSteps() const {
 }
 
 Emitter::Stride Emitter::LiveThroughMissedTime() {
-    if (way_ && hasMoved_) NoteWay(root_->GetTimeStep()); // since its update
+    // Since its update, or in a pause.
+    if (way_ && hasMoved_) NoteWay(std::max(root_->GetTimeStep(), kShortestFrame));
     if (way_) way_->Finish();
     const double now = curTime_;
     const float missed = GetMissedTime();

@@ -324,6 +324,22 @@ TEST_F(Emitters, WaitLessToBeSeenTheMoreTheyAre) {
     EXPECT_GT(Of(*shots[shots.size() - 100]).count, 0u);
 }
 
+// Between two frames no time passes then, though a hand may have moved on.
+TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
+    SetFrameTime(1.f / 60);
+    const Vector3 way = {0.05f, 0, 0};
+    for (const float rate : {0.f, -1.f}) {
+        SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 0.5f}}))));
+        Travel(effect, 100, way);
+        effect.SetPlayRate(rate);
+        Watch(effect, 1, way);
+        EXPECT_GT(Of(effect).count, 20u);
+        for (uint32_t i = 0; i < Of(effect).count; ++i)
+            EXPECT_NEAR(Of(effect).position[i].x, 4.3f, 0.9f) << "at a rate of " << rate;
+        Remove(effect);
+    }
+}
+
 // Or they are not shared among threads.
 TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
     SetFrameTime(1.f / 60);
