@@ -115,11 +115,10 @@ private:
             const auto moves = [&](const SkelPlayState &layer) { return layer.clock.IsPlaying() || LetsGo(layer); };
             return !isStopped && (main.clock.IsPlaying() || std::ranges::any_of(layers, moves));
         }
-        // Of a layer that has ended. Over a main clip that has ended, too, it is held, but over a single pose only
+        // Of a layer that has ended. Once the main clip has ended, too, it is held, but over a single pose only
         // another.
         bool LetsGo(const SkelPlayState &layer) const {
-            const bool isOverPose = main.clock.GetLength() == 0 && layer.clock.GetLength() > 0;
-            return main.clock.IsPlaying() || isOverPose || layer.fade < 1;
+            return main.clock.IsPlaying() || (main.clock.GetLength() == 0 && layer.clock.GetLength() > 0);
         }
         bool IsAlike(const Play &other) const {
             return additiveType == other.additiveType && additiveDelta == other.additiveDelta;

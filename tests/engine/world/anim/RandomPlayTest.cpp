@@ -35,7 +35,6 @@ struct Part {
     size_t clip;
     double start, since; // where it began, and when
     double end = 0;      // when a frame has first found it over
-    bool isHeld = false; // from then on, as what lies below it had ended by then, too
 
     double GetWay(double now) const { return start + now - since; }
     bool IsOver(double now) const { return !kClips[clip].loops && GetWay(now) >= kClips[clip].length; }
@@ -44,7 +43,7 @@ struct Part {
         return own.loops ? std::fmod(GetWay(now), own.length) : std::min(GetWay(now), own.length);
     }
     // Of a layer.
-    double GetShare(double now) const { return end > 0 && !isHeld ? std::max(1 - 0.003 * (now - end), 0.) : 1; }
+    double GetShare(double now) const { return end > 0 ? std::clamp(1 - 0.003 * (now - end), 0., 1.) : 1; }
     int CountEvents(double now) const {
         const auto countUpTo = [&](double way) {
             const TrueClip &own = kClips[clip];
@@ -58,10 +57,15 @@ struct Play {
     std::vector<Part> parts; // the main one, and what replaces it on some bones
     Values rest;             // of bones that no part drives
 
+    // A layer that has ended lets go until the main clip has ended, too.
+    double GetShare(const Part &layer, double now) const {
+        const Part &main = parts[0];
+        return layer.GetShare(main.end > 0 && kClips[main.clip].length > 0 ? std::min(now, main.end) : now);
+    }
     Values GetValues(double now) const {
         Values values = rest;
         for (const Part &part : parts) {
-            const double length = kClips[part.clip].length, share = &part == &parts[0] ? 1 : part.GetShare(now);
+            const double length = kClips[part.clip].length, share = &part == &parts[0] ? 1 : GetShare(part, now);
             for (const auto &[bone, way] : kClips[part.clip].ways) {
                 const double place = std::lerp(way.first, way.second, length > 0 ? part.GetTime(now) / length : 0);
                 values[bone] = std::lerp(values[bone], place, share);
@@ -70,7 +74,7 @@ struct Play {
         return values;
     }
     bool IsMoving(double now) const {
-        return !parts.empty() && (!parts[0].IsOver(now) || (parts.size() > 1 && parts[1].GetShare(now) > 0));
+        return !parts.empty() && (!parts[0].IsOver(now) || (parts.size() > 1 && GetShare(parts[1], now) > 0));
     }
 };
 
@@ -120,10 +124,7 @@ struct Truth {
         now += milliseconds;
         for (Play *play : {&current, &previous})
             for (Part &part : play->parts)
-                if (part.end == 0 && part.IsOver(now)) {
-                    part.end = now;
-                    part.isHeld = play->parts[0].IsOver(now) && kClips[play->parts[0].clip].length > 0;
-                }
+                if (part.end == 0 && part.IsOver(now)) part.end = now;
         return events;
     }
 };
