@@ -53,14 +53,14 @@ std::shared_ptr<const Rig> BonePose::ChangeRig(std::shared_ptr<const Rig> rig, b
     std::shared_ptr<const Rig> old = std::exchange(rig_, std::move(rig));
     if (!keepsStates) {
         pose_.clear();
-        matrices_.clear();
         boneStates_.clear();
         ik_.reset();
     }
     const Skeleton &from = old->GetSkeleton();
     const std::span reference = rig_->GetReferencePose();
     pose_ = rig_->CarryOver(from, std::move(pose_), {reference.begin(), reference.end()});
-    matrices_ = rig_->CarryOver(from, std::move(matrices_), rig_->GetSkeleton().bindMatrices);
+    const std::vector<Matrix> places = std::exchange(matrices_, rig_->GetSkeleton().bindMatrices);
+    if (keepsStates) StandAs(*old, places);
     if (!boneStates_.empty())
         boneStates_ = rig_->CarryOver(from, std::move(boneStates_), std::vector<BoneState>(reference.size()));
     skinMatrices_.resize(matrices_.size());
@@ -154,6 +154,7 @@ void BonePose::ShowPoseUnderChanges() {
     if (changedBones_.none()) changedPose_.clear();
     for (size_t bone = 0; bone < changedPose_.size(); ++bone)
         if (!changedBones_[bone]) changedPose_[bone] = pose_[bone];
+    isPlacedFromOutside_ &= keepsDisconnectedChildren_;
     Compose(rig_->GetOrder(), nullptr);
     if (before.empty()) return;
     ComposePose();
@@ -330,11 +331,15 @@ void BonePose::SetBoneMatrix(uint32_t bone, const Matrix &matrix) {
 
 void BonePose::StandAs(const BonePose &other) {
     ComposePose();
-    const Skeleton &own = rig_->GetSkeleton(), &others = other.GetRig().GetSkeleton();
-    const std::span<const Matrix> places = other.GetBoneMatrices();
+    StandAs(other.GetRig(), other.GetBoneMatrices());
+    OnMatricesSet();
+}
+
+void BonePose::StandAs(const Rig &rig, std::span<const Matrix> places) {
+    const Skeleton &own = rig_->GetSkeleton(), &others = rig.GetSkeleton();
     for (const uint8_t bone : rig_->GetOrder()) {
         const bool isSameNumber = bone < places.size() && others.nameHashes[bone] == own.nameHashes[bone];
-        const uint8_t namesake = isSameNumber ? bone : other.GetRig().FindBoneByHash(own.nameHashes[bone]);
+        const uint8_t namesake = isSameNumber ? bone : rig.FindBoneByHash(own.nameHashes[bone]);
         const uint8_t parent = own.parents[bone];
         // Mostly both skeletons are the same.
         if (namesake != kNoBone && own.bindMatrices[bone] == others.bindMatrices[namesake]) {
@@ -347,7 +352,6 @@ void BonePose::StandAs(const BonePose &other) {
         else if (parent != kNoBone)
             matrices_[bone].PostMultiply(Product(own.inverseBindMatrices[parent], matrices_[parent]));
     }
-    OnMatricesSet();
 }
 
 void BonePose::ResetBones(bool exceptDisconnected) {

@@ -130,6 +130,8 @@ private:
     void UndoIk();
     static uint32_t MakeVersion();
     void ForgetChanges();
+    // Of the rig's bones, which lie there.
+    void StandAs(const Rig &rig, std::span<const math3d::Matrix> places);
     // What Compose has left for later.
     void ComposePose() const;
     void PlaceMatrices(std::span<const uint8_t> bones, std::span<const TransInfo> pose) const;

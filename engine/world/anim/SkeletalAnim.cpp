@@ -43,7 +43,8 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
         *pose = GetRig().CarryOver(from, std::move(*pose), {reference.begin(), reference.end()});
     for (auto &[name, delta] : additiveDeltas_)
         delta = GetRig().CarryOver(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
-    isPoseDue_ = bool(current_.main.place); // so that new bones find their places, also while it stands
+    // So that new bones find their places, also while it stands. Who lies as physics has left him goes on lying.
+    isPoseDue_ = current_.main.place && !IsPlacedFromOutside();
 }
 
 void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
@@ -59,7 +60,7 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     if (!withPose) return;
     const bool isNew = isPoseDue_ && MakePose();
     // Without a new one the IK chain may reach elsewhere from the old.
-    if (!isNew && !isMoving && !hasChanges) return;
+    if (!isNew && !isMoving && (!hasChanges || IsPlacedFromOutside())) return;
     SolveIk();
     ShowPose(&step);
 }

@@ -381,6 +381,38 @@ TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
     EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({4, 0, 0}, 0.1f));
 }
 
+TEST_P(Ragdolls, WhoLiesGoesOnLyingWhateverIsPutOnHim) {
+    AddBalls();
+    AddArm();
+    AddGround(-4);
+    ModelFile ring = ModelFile::Of(Shape::Square(), {}, "ring");
+    ring.mesh.bones = {{"root"}, Bone::At("hand", 0, {4, 0, 0}), Bone::At("ring", 1, {6, 0, 0})};
+    ring.sections = file.sections;
+    const std::string path = Save("ring", ring);
+    const std::function<void(ModelSkeletal &)> acts[] = {
+        [&](ModelSkeletal &hero) { EXPECT_TRUE(hero.AddMeshFile(path.c_str())); },
+        [](ModelSkeletal &hero) { hero.SetBoneMatrix(kFinger, math3d::kIdentity); },
+        [](ModelSkeletal &hero) { hero.UpdateBone(); },
+    };
+    for (const auto &act : acts) {
+        for (const int framesBefore : {0, 2}) {
+            ModelSkeletal &hero = AddHero();
+            hero.PlayAnimation(kReach);
+            hero.SetPhysicsEnable(true);
+            Run(60);
+            hero.SetPhysicsEnable(false);
+            Run(framesBefore);
+            const Vector3 root = PlaceOf(hero, kRoot), hand = PlaceOf(hero, kHand);
+            act(hero);
+            Run(2);
+            EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(root)) << &act - acts << ' ' << framesBefore;
+            EXPECT_THAT(PlaceOf(hero, kHand), IsNear(hand)) << &act - acts << ' ' << framesBefore;
+            if (&act != acts) continue;
+            EXPECT_NEAR((PlaceOf(hero, 3) - hand).Length(), 2, 0.01) << "the ring is on his hand";
+        }
+    }
+}
+
 TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     AddBalls();
     AddArm();
