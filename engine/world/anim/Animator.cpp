@@ -19,15 +19,20 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
     if (!isPoseOfTree_) return Tick(withPose, world);
     ClearEvents();
     TakeChanges();
+    isTreeDue_ = IsTreeRunning();
     isUpdating_ = true;
-    if (IsTreeRunning()) tree_->Update(GetPace());
+    if (isTreeDue_) tree_->Update(GetPace());
     isUpdating_ = false;
     if (!withPose) return;
     const FrameStep step = GetFrameStep(world);
-    IsTreeRunning() ? ShowTree(&step) : TakeStep(step);
+    if (isTreeDue_)
+        ShowTree(&step);
+    else if (!IsPlacedFromOutside())
+        TakeStep(step);
 }
 
 void Animator::ShowTree(const FrameStep *step) {
+    isTreeDue_ = false;
     tree_->Evaluate(*poseBuffer_, nullptr);
     std::copy_n(poseBuffer_->bones.begin(), GetBoneCount(), EditPose().begin());
     step ? ShowPose(step) : ShowPoseUnderChanges();
@@ -35,7 +40,7 @@ void Animator::ShowTree(const FrameStep *step) {
 
 bool Animator::CatchUp() {
     if (!isPoseOfTree_) return SkeletalAnim::CatchUp();
-    if (!IsTreeRunning() || IsPlacedFromOutside()) return false;
+    if (!isTreeDue_) return false;
     ShowTree(nullptr);
     return true;
 }
@@ -74,12 +79,16 @@ void Animator::ActivateAnimationTree() {
     tree_->Activate();
 }
 
-void Animator::DeactivateAnimationTree() { RequireTree().Deactivate(); }
+void Animator::DeactivateAnimationTree() {
+    IAnimationNode &tree = RequireTree();
+    if (isPoseOfTree_ && onTreeChange) onTreeChange();
+    tree.Deactivate();
+}
 bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive(); }
 
 void Animator::GivePoseToTree() {
+    if (onTreeChange) onTreeChange();
     if (isPoseOfTree_) return;
-    if (onTreeTakesOver) onTreeTakesOver();
     KeepPose();
     isPoseOfTree_ = true;
 }

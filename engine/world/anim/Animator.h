@@ -45,8 +45,8 @@ public:
     // It expires with the animator.
     std::weak_ptr<Animator> GetWeakLink();
 
-    // Called before a tree takes the pose from the player.
-    std::function<void()> onTreeTakesOver;
+    // Called before a tree takes the pose from the player or from another tree, and before one that has it stops.
+    std::function<void()> onTreeChange;
 
 private:
     IAnimationNode &RequireTree() const;
@@ -58,6 +58,7 @@ private:
     std::unique_ptr<PoseBuffer> poseBuffer_;
     std::shared_ptr<Animator> link_; // owns nothing
     bool isUpdating_ = false, isTreeResting_ = false, isPoseOfTree_ = false;
+    bool isTreeDue_ = false; // it has gone on since its pose was last shown
 };
 
 } // namespace kivo::world

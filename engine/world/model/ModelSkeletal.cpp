@@ -31,10 +31,13 @@ std::string_view GetGisName(const MeshSkeletalData &data) {
 
 ModelSkeletal::ModelSkeletal(const ModelOptions &options)
     : Model(options), animator_(new Animator, python::ObjectDeleter()), updatesNormals_(g_worldSettings.updateNormals) {
-    animator_->onTreeTakesOver = [this] { StopAnimation(); };
+    animator_->onTreeChange = [this] {
+        CatchUpWithAnimation(); // or who has not been seen would stand as he was seen last
+        if (!animator_->IsPoseOfTree()) StopAnimation();
+    };
 }
 // Scripts may keep the animator.
-ModelSkeletal::~ModelSkeletal() { animator_->onTreeTakesOver = nullptr; }
+ModelSkeletal::~ModelSkeletal() { animator_->onTreeChange = nullptr; }
 
 void ModelSkeletal::ReleaseResources() {
     ClearAllTriggers();

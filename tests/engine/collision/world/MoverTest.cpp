@@ -127,6 +127,34 @@ TEST_P(Movers, AGraphIsSwitchedOffForAClipAndOnAgain) {
     }
 }
 
+// Also with what he carries.
+TEST_P(Movers, WhomNobodySeesStandsAsItWasWhenAGraphEndedOrCameToRest) {
+    const auto rest = [](ModelSkeletal &hero) {
+        Animator &animator = hero.GetAnimPlayer();
+        animator.SetAnimationTree(animator.CreateNode("Blend"), false);
+    };
+    const std::pair<Take, Take> cases[] = {
+        {Wave, [](ModelSkeletal &hero) { hero.GetAnimPlayer().DeactivateAnimationTree(); }},
+        {Wave, rest},
+        {Walk, rest}};
+    for (const auto &[begin, end] : cases) {
+        ModelSkeletal &seen = AddHero(), &unseen = AddHero(), &carried = AddHero();
+        scene->RemoveObject(&carried);
+        ASSERT_TRUE(unseen.AttachToBone(&carried, kHand, 0));
+        for (ModelSkeletal *hero : {&seen, &unseen}) begin(*hero);
+        Run(1);
+        unseen.SetVisible(false);
+        Run(10);
+        for (ModelSkeletal *hero : {&seen, &unseen}) end(*hero);
+        Run(1);
+        unseen.SetVisible(true);
+        Run(1);
+        const Vector3 hand = PlaceOf(seen, kHand) - PlaceOf(seen, kRoot);
+        EXPECT_THAT(PlaceOf(unseen, kHand) - PlaceOf(unseen, kRoot), IsNear(hand)) << &end - &cases[0].second;
+        EXPECT_THAT(carried.GetSpaceNode()->GetWorldPosition(), IsNear(PlaceOf(unseen, kHand)));
+    }
+}
+
 TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
     rig.folder.Write("way.trk", TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {6, 0, 0}}}}}.Bytes());
     ModelSkeletal &hero = AddHero();

@@ -82,12 +82,16 @@ TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
         ASSERT_TRUE(Rig::Merge(merged, MakeSkeleton({{"arm"}, {"hat" + std::to_string(merged.parents.size())}})));
         player.SetRig(std::make_shared<Rig>(merged, player.GetRig().GetSets()));
     };
-    player.onTreeTakesOver = [&] { player.Stop(); }; // as a model does
+    player.onTreeChange = [&] { // as a model does
+        player.CatchUp();
+        if (!player.IsPoseOfTree()) player.Stop();
+    };
     const std::function<void()> cases[] = {
         [&] { Play("pose"), Do("play(source('low'))"), Frames(); },
         [&] { Play("walk"), player.Update(false, placement), Do("play(source('low'))"), Frames(); },
         [&] { Play("walk"), Frames(), Do("play(source('low'))"), Frames(), wearHat(), Frames(); },
         [&] { Play("walk"), Frames(), Do("play(source('low'))"), player.Update(false, placement); },
+        [&] { Play("low"), Frames(), Do("play(source('pose'))"); }, // in which nobody has seen him
     };
     for (const auto &begin : cases) {
         begin();
