@@ -4,8 +4,6 @@
 #include "engine/collision/objects/FastBodies.h"
 #include "engine/collision/scene/SceneCol.h"
 
-#include <LinearMath/btTransformUtil.h>
-
 namespace kivo::collision {
 
 namespace {
@@ -258,11 +256,14 @@ void ColObject::Travel(float seconds) {
     forceActivationState(linear.isZero() && angular.isZero() ? ISLAND_SLEEPING : DISABLE_DEACTIVATION);
 }
 
+// Bullet's own way of turning would straighten a pose that mirrors.
 void ColObject::TravelOn(float share) {
-    btTransform pose = state_.pose;
-    if (share < 1)
-        btTransformUtil::integrateTransform(start_, getLinearVelocity(), getAngularVelocity(), travelTime_ * share,
-                                            pose);
+    if (share >= 1) return setWorldTransform(state_.pose);
+    btTransform pose = start_;
+    pose.getOrigin() += getLinearVelocity() * (travelTime_ * share);
+    const btVector3 turn = getAngularVelocity() * (travelTime_ * share);
+    if (const btScalar angle = turn.length(); angle > 0)
+        pose.setBasis(btMatrix3x3(btQuaternion(turn / angle, angle)) * pose.getBasis());
     setWorldTransform(pose);
 }
 

@@ -177,6 +177,26 @@ TEST_F(Hands, WhatIsMovedCarriesAndThrows) {
     }
 }
 
+TEST_F(Hands, WhatMirrorsLeansWhileItIsMovedAsItIsPut) {
+    Vector3 ends[2];
+    for (const int isMirrored : {0, 1}) {
+        math3d::Matrix3 lean;
+        lean.MakeRotationZ(0.4f);
+        IColObject &raft = Add(system.CreateBox({4, 0.1f, 2}), {}),
+                   &load = Add(system.CreateBox({0.3f, 0.3f, 0.3f}), {}, 1);
+        load.SetRotation(lean);
+        load.SetPosition(lean.GetRow(1) * 0.4f);
+        for (float &x : lean.m[0]) x *= isMirrored ? -1 : 1;
+        raft.SetRotation(lean);
+        raft.SetFlags(ColFlag::kKinematic);
+        for (int i = 0; i < 60; ++i) raft.SetPosition(raft.GetPosition() + Vector3{0, 1.f / 60, 0}), Run(1);
+        ends[isMirrored] = load.GetPosition();
+        scene->RemoveAllColObjects();
+    }
+    EXPECT_GT(std::abs(ends[0].x), 0.5f); // it slides down
+    EXPECT_THAT(ends[1], IsNear(ends[0], 0.05f));
+}
+
 TEST_F(Hands, AThousandBodiesPlayOnAlikeFromTheirPlacesAndSpeeds) {
     struct State {
         Vector3 place, speed, spin;
