@@ -162,8 +162,11 @@ void PhysicsWorld::integrateTransforms(btScalar seconds) {
 void PhysicsWorld::HoldBack(btRigidBody &body, const btVector3 &from) {
     const btVector3 to = GetMiddle(body);
     if (from == to || !StaysOutOfWalls(body)) return;
-    // Who has come to lie just in the surface would be through with the next step.
-    const btVector3 beyond = to + (to - from) * kForesight;
+    // Who has come to lie just in the surface would be through with the next step. Who has contacts lies further out.
+    btScalar foresight = kForesight;
+    if (const btScalar radius = body.getCcdMotionThreshold(); radius > 0)
+        foresight = std::min(foresight, kLeastWay * radius / from.distance(to));
+    const btVector3 beyond = to + (to - from) * foresight;
     btCollisionWorld::ClosestRayResultCallback wall(from, beyond);
     wall.m_flags |= btTriangleRaycastCallback::kF_FilterBackfaces;
     ForEachOnWay(*this, from, beyond, {0, 0, 0}, {0, 0, 0}, [&](btCollisionObject &other) {

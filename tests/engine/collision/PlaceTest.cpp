@@ -53,6 +53,19 @@ TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
     EXPECT_LT((top - box.GetPosition()).Dot(up) + half.y, 0.03f);
 }
 
+TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
+    Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
+    AddMesh(Floor(10), {100, 0, 0});
+    scene->SetGravity({0, -10, 0});
+    for (const float place : {0.f, 100.f})
+        for (int i = 0; i < 5; ++i) {
+            const IColObject &book = Add(system.CreateBox({0.15f, 0.01f, 0.1f}), {place, 5 + 0.02f * float(i), 0}, 1);
+            for (int frame = 0; frame < 62; ++frame) scene->Update(1 / 60.f);
+            EXPECT_NEAR(book.GetPosition().y, 0.01f, 0.005f) << place << " " << i;
+            scene->RemoveColObject(scene->GetColObject(2));
+        }
+}
+
 // As the pieces of a broken house, whose origin is that of the house.
 TEST_F(PlaceTest, AMeshWithAMassFallsToTheGroundWhereverItsOriginIs) {
     Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
