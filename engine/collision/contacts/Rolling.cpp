@@ -23,11 +23,15 @@ btRigidBody *GetRoller(const btCollisionObject &object) {
     return isRound ? ColObject::Of(object) : nullptr;
 }
 
-// A cylinder rolls about its own axis, as far as that lies along the ground: it falls over as freely as a box.
-btVector3 GetRollingPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
-    if (body.getCollisionShape()->getShapeType() != CYLINDER_SHAPE_PROXYTYPE) return spin;
+// About its own axis, as far as that lies along the ground.
+btVector3 GetOwnPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
     const btVector3 own = body.getWorldTransform().getBasis().getColumn(1), lying = own - normal * normal.dot(own);
     return lying * lying.dot(spin);
+}
+
+// A cylinder falls over as freely as a box.
+btVector3 GetRollingPart(const btVector3 &spin, const btRigidBody &body, const btVector3 &normal) {
+    return body.getCollisionShape()->getShapeType() == CYLINDER_SHAPE_PROXYTYPE ? GetOwnPart(spin, body, normal) : spin;
 }
 
 btScalar GetRadius(const btCollisionShape &shape) {
@@ -58,6 +62,20 @@ void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &p
     body.setLinearVelocity(body.getLinearVelocity() - lost.cross(arm));
 }
 
+// What moves by itself takes up the spin that the other loses: what both have together stays, and heaps come to rest.
+void SlowEachOther(btRigidBody &body, btRigidBody &other, const btVector3 &normal, btScalar impulse) {
+    btVector3 spin = body.getAngularVelocity() - other.getAngularVelocity();
+    if (body.getCollisionShape()->getShapeType() != SPHERE_SHAPE_PROXYTYPE) spin = GetOwnPart(spin, body, normal);
+    const btScalar speed = spin.length();
+    if (speed < SIMD_EPSILON) return;
+    const btVector3 axis = spin / speed, way = body.getInvInertiaTensorWorld() * axis,
+                    otherWay = other.getInvInertiaTensorWorld() * axis;
+    const btScalar most = kRollingFriction * GetRadius(*body.getCollisionShape()) * impulse;
+    const btScalar turn = std::min(speed / axis.dot(way + otherWay), most);
+    body.setAngularVelocity(body.getAngularVelocity() - way * turn);
+    other.setAngularVelocity(other.getAngularVelocity() + otherWay * turn);
+}
+
 } // namespace
 
 void SlowRolling(btDispatcher &dispatcher) {
@@ -65,14 +83,17 @@ void SlowRolling(btDispatcher &dispatcher) {
         const btPersistentManifold &contact = *dispatcher.getManifoldByIndexInternal(i);
         const btCollisionObject *const bodies[] = {contact.getBody0(), contact.getBody1()};
         for (const int own : {0, 1}) {
-            // What moves by itself would have to take up what the other loses.
-            if (!bodies[1 - own]->isStaticOrKinematicObject()) continue;
             btRigidBody *roller = GetRoller(*bodies[own]);
+            btRigidBody &other = *const_cast<btRigidBody *>(btRigidBody::upcast(bodies[1 - own]));
             for (int point = 0; roller && point < contact.getNumContacts(); ++point) {
                 const btManifoldPoint &touched = contact.getContactPoint(point);
-                SlowDown(*roller, btRigidBody::upcast(bodies[1 - own])->getAngularVelocity(),
-                         own == 0 ? touched.getPositionWorldOnA() : touched.getPositionWorldOnB(),
-                         touched.m_normalWorldOnB, touched.getAppliedImpulse());
+                const btVector3 &normal = touched.m_normalWorldOnB;
+                if (other.isStaticOrKinematicObject())
+                    SlowDown(*roller, other.getAngularVelocity(),
+                             own == 0 ? touched.getPositionWorldOnA() : touched.getPositionWorldOnB(), normal,
+                             touched.getAppliedImpulse());
+                else
+                    SlowEachOther(*roller, other, normal, touched.getAppliedImpulse());
             }
         }
     }

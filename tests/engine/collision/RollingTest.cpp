@@ -98,5 +98,25 @@ TEST_F(Rolling, RoundThingsRestOnTheFlatAndRollDownSlopes) {
     }
 }
 
+TEST_F(Rolling, AHeapOfBallsComesToRestAndSoDoesOneOnATableWithAMass) {
+    AddSlope();
+    for (const float side : {-1.f, 1.f}) {
+        Add(system.CreateBox({0.1f, 1, 1}), {side * 0.5f, 1, 0});
+        Add(system.CreateBox({1, 1, 0.1f}), {0, 1, side * 0.5f});
+    }
+    std::vector<IColObject *> balls;
+    for (int i = 0; i < 40; ++i) {
+        const Vector3 place = {float(i % 3) * 0.2f - 0.2f, 0.2f + float(i) * 0.08f, float(i % 5) * 0.1f - 0.2f};
+        balls.push_back(&Add(system.CreateSphere(0.05f + float(i % 7) * 0.01f), place, 3));
+    }
+    Add(system.CreateBox({20, 0.2f, 1}), {30, 0.2f, 0}, 1000);
+    balls.push_back(&Add(system.CreateSphere(kRadius), {20, 0.4f + kRadius, 0}, 5));
+    balls.back()->SetLinearVelocity({2, 0, 0});
+    balls.back()->SetAngularVelocity({0, 0, -2 / kRadius});
+    Run(20);
+    for (const IColObject *ball : balls) EXPECT_FALSE(static_cast<const ColObject *>(ball)->isActive());
+    EXPECT_NEAR(balls.back()->GetPosition().x, 26, 1);
+}
+
 } // namespace
 } // namespace kivo::collision
