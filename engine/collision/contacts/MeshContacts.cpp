@@ -340,7 +340,7 @@ void Meeting::AddCut(const Contact &cut) {
         cuts_.push_back(cut);
     else
         *std::ranges::min_element(cuts_, {}, getWorth) = cut;
-    leastWorth_ = getWorth(*std::ranges::min_element(cuts_, {}, getWorth));
+    if (cuts_.size() == cuts_.capacity()) leastWorth_ = getWorth(*std::ranges::min_element(cuts_, {}, getWorth));
 }
 
 void Meeting::Add(const Contact &contact, PairManifolds::Part part) {
