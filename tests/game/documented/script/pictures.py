@@ -305,10 +305,13 @@ def hopping_pictures(scene, camera, vector, world, **names):
     raise AssertionError(map(hex, firsts))
 
 
-def land(scene, walk, camera, vector, cc, zidaruz, **names):
+def land(start, walk, render, zidaruz, **names):
     """From a meadow one sees a lake in front of hills, and trees on them."""
     zidaruz.clear_post_ui_process()
-    scene.terrain_range = 200.0
+    step = render.logic
+    start()
+    render.logic, scene = step, start.func_globals["scene"]
+    walk()
     yield
     yield playing.until(lambda: scene.get_progress() == 1)
     walk()
