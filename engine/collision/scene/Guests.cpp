@@ -13,7 +13,7 @@ void Guests::BeforeCommands() {
     for (Ragdoll *ragdoll : ragdolls_) ragdoll->BeforeCommands();
 }
 
-void Guests::BeforeSimulation(btDispatcher &dispatcher) {
+void Guests::AfterSubstep(btDispatcher &dispatcher) {
     if (!ragdolls_.empty()) impacts_.Gather(dispatcher);
 }
 

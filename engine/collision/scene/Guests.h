@@ -41,7 +41,7 @@ public:
     // --- The step's, in this order. Hot
 
     void BeforeCommands();
-    void BeforeSimulation(btDispatcher &dispatcher);
+    void AfterSubstep(btDispatcher &dispatcher);
     void AfterSimulation();
     // Then, on the main thread: moves nodes and bones, and plays sounds.
     void FinishStep();

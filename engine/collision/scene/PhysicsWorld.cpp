@@ -252,7 +252,7 @@ void PhysicsWorld::addRigidBody(btRigidBody *body) {
 void PhysicsWorld::removeRigidBody(btRigidBody *body) {
     WakeAround(*body);
     btDiscreteDynamicsWorld::removeRigidBody(body);
-    // Bullet keeps contacts that it has foreseen until the next substep, and sounds are gathered before.
+    // Bullet would keep contacts that it has foreseen until the next substep.
     for (int i = m_predictiveManifolds.size(); i-- > 0;) {
         btPersistentManifold *contact = m_predictiveManifolds[i];
         if (contact->getBody0() != body && contact->getBody1() != body) continue;

@@ -38,7 +38,12 @@ private:
 
 // --- Its life
 
-SceneCol::SceneCol() : world_(GetColSystem().GetConfiguration()) {}
+SceneCol::SceneCol() : world_(GetColSystem().GetConfiguration()) {
+    const auto afterSubstep = [](btDynamicsWorld *world, btScalar) {
+        static_cast<Guests *>(world->getWorldUserInfo())->AfterSubstep(*world->getDispatcher());
+    };
+    world_.setInternalTickCallback(afterSubstep, &guests_);
+}
 SceneCol::~SceneCol() = default;
 
 void SceneCol::Release() {
@@ -177,7 +182,6 @@ void SceneCol::Step() {
     if (!std::exchange(hasBegun_, false)) return;
     guests_.BeforeCommands();
     commands_.Run(*this, stepTime_);
-    guests_.BeforeSimulation(*world_.getDispatcher());
     isSimulating_ = true;
     world_.stepSimulation(stepTime_, kMostSubsteps, kSubstep);
     isSimulating_ = false;

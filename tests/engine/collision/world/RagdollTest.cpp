@@ -477,7 +477,7 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
 }
 
-TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSide) {
+TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSideAtAnyFrameRate) {
     for (const float side : {-500, 500}) { // two floors meet below them
         collision::IColMesh &mesh = *system.CreateColMesh();
         const common::Held<collision::IColObject> floor(mesh.GetColObject());
@@ -490,16 +490,23 @@ TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSide) {
     physics->SetGravity({0, -98, 0});
     file.physics.AddBody("root", "Sphere", {1, 1, 1}, {{"Sound", "ball"}, {"Damping", Floats{0, 0}}})
         .AddBody("hand", "Box", {1, 1, 1}, {{"Sound", "box"}, {"Damping", Floats{0, 0}}});
-    for (int i = 0; i < 10; ++i) {
-        ModelSkeletal &hero = AddHero();
-        hero.GetSpaceNode()->SetPosition({0, 50 + 0.2f * float(i), 0});
-        hero.SetPhysicsEnable(true);
-        Run(120);
-        SafeReleaseWithChildren(hero);
-    }
     const auto count = [&](const char *name) { return std::ranges::count(audio.events, name, &FakeAudioEvent::name); };
-    EXPECT_GT(count("ball"), 0);
-    EXPECT_EQ(count("box"), count("ball"));
+    ptrdiff_t wanted = 0;
+    for (const int rate : {60, 30, 144}) {
+        SCOPED_TRACE(rate);
+        audio.events.clear();
+        for (int i = 0; i < 10; ++i) {
+            ModelSkeletal &hero = AddHero();
+            hero.GetSpaceNode()->SetPosition({0, 50 + 0.2f * float(i), 0});
+            hero.SetPhysicsEnable(true);
+            for (int frame = 0; frame < 2 * rate; ++frame) Update(1000.f / float(rate));
+            SafeReleaseWithChildren(hero);
+        }
+        if (rate == 60) wanted = count("ball");
+        EXPECT_GT(wanted, 0);
+        EXPECT_EQ(count("ball"), wanted);
+        EXPECT_EQ(count("box"), wanted);
+    }
 }
 
 TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
