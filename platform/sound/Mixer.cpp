@@ -4,6 +4,8 @@
 #include "platform/sound/PcmStream.h"
 #include "platform/sound/Samples.h"
 
+#include <dlfcn.h>
+
 #include <array>
 #include <utility>
 
@@ -15,6 +17,9 @@ static std::atomic<bool> s_isOpen = false;
 // OpenAL Soft fills and frees samples under a lock that its calls for sources want, too. For a long sound it takes it
 // for a tenth of a second, and whoever holds the mixer must not be the one who waits for that.
 static std::mutex s_samples;
+// The library has this one without listing its extension, so another version may not.
+static const auto s_fillPart =
+    reinterpret_cast<decltype(&alBufferSubDataSOFT)>(dlsym(RTLD_DEFAULT, "alBufferSubDataSOFT"));
 
 Mixer::~Mixer() {
     if (!device_) return;
@@ -127,8 +132,9 @@ void SampleBuffer::Fill(std::span<const int16_t> samples, int channels, int rate
 }
 
 void SampleBuffer::Silence() {
+    if (!s_fillPart) return; // the channel then fades a frame later
     const std::vector<std::byte> silence(size_);
-    alBufferSubDataSOFT(id_, GetFormat(), silence.data(), 0, ALsizei(size_));
+    s_fillPart(id_, GetFormat(), silence.data(), 0, ALsizei(size_));
 }
 
 uint32_t SampleBuffer::GetId() const {
