@@ -261,7 +261,9 @@ void Emitter::Simulate(Stride stride) {
     const auto [step, frames, isPast] = stride;
     // Where each frame turns them anew, they come less far than on one long way.
     if (frames > 1 && !record.randomSum.IsZero()) {
-        for (int frame = 0; frame < frames; ++frame) Simulate({step / float(frames), 1, isPast});
+        constexpr int kMostParts = 60; // in slow motion a step may take thousands of frames
+        const int parts = std::min(frames, kMostParts);
+        for (int part = 0; part < parts; ++part) Simulate({step / float(parts), 1, isPast});
         return;
     }
     for (uint32_t i = 0; (i = particles_.FindDying(i, step)) < particles_.count;) {
