@@ -44,7 +44,8 @@ void KeepOwnThresholds() {
 }
 
 void SpareThreads() {
-    if (own || !HasThreads()) return;
+    if (!HasThreads()) return ShowOwnNumbers();
+    if (own) return;
     constexpr int factor = 100, share = 10; // of two generations, so that all is gone through after as many as ever
     const std::span<Generation> generations = GetGenerations();
     int &newest = generations[0].threshold;

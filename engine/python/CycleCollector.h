@@ -8,7 +8,7 @@ namespace kivo::python {
 
 // Scripts go on seeing and setting the game's own numbers. Before any of them runs.
 void KeepOwnThresholds();
-// When a thread begins.
+// When a thread begins, and when one has ended: behind the last one all is as the game has it, also in a long load.
 void SpareThreads();
 // In every frame, by the interpreter's own rules.
 void CollectCycles();

@@ -44,6 +44,7 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in this copy
     EndThreadOutput();
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
+    SpareThreads();
     return result;
 }
 
