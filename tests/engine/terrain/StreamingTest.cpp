@@ -70,7 +70,7 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     const auto start = ChunkStream::Clock::now();
     for (int count = 1; count <= 9; ++count) {
         for (const float before = terrain.GetLoadingProgress(); terrain.GetLoadingProgress() == before;)
-            scene->Update(0);
+            rig.renderer.UpdateFrameTime(), scene->Update(0);
         EXPECT_FLOAT_EQ(terrain.GetLoadingProgress(), float(count) / 9);
     }
     EXPECT_GE(ChunkStream::Clock::now() - start, 8 * (1 + ChunkStream::kRest) * ChunkStream::kLongestWork);

@@ -46,6 +46,7 @@ protected:
     // Frames as the game makes them, until nothing is on its way.
     void Settle() {
         do {
+            rig.renderer.UpdateFrameTime();
             scene->Update(0);
             if (rig.loader.IsPausing()) rig.renderer.RefreshTextures(), rig.loader.Resume();
             std::this_thread::yield();
