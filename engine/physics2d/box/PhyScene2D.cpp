@@ -182,8 +182,8 @@ static std::unordered_set<const b2Body *> FindHeaps(b2World &world, bool (*bears
 // The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
 // that a ball would pass through a flipper. Whom such a one meets costs a look at all contacts, so in a rain of sparks
 // only the fastest are followed: all of them took seconds. Nor is anybody who pushes others in a heap that stands on
-// something: there they push each other on until the library gives up on the floor. But a heap
-// that is thrown at a door is: what hangs on joints stops only whom the library follows.
+// something: there they push each other on until the library gives up on the floor. But a heap that is thrown at a door
+// is followed: what hangs on joints stops only whom the library follows.
 void PhyScene2D::FollowTheFastest(float seconds) {
     constexpr size_t kLooks = 100'000;
     leaps_.clear();
