@@ -1,18 +1,31 @@
 # Sourced by ./run and ./test: brings what the build needs and configures it. Costs nothing when all is there.
 set -euo pipefail
 
+# apt ARGUMENTS...: apt-get, which says only what it complains of. It waits while others hold its locks, as a machine does for
+# some minutes that has just started.
+apt() {
+  local as_root= said lock held=
+  [ "$(id -u)" = 0 ] || as_root=sudo
+  until said=$($as_root env LC_ALL=C DEBIAN_FRONTEND=noninteractive apt-get -qq "$@" 2>&1 >/dev/null); do
+    lock=$(grep -o -m1 'Could not get lock.*' <<<"$said") || { echo "$said" >&2 && return 1; }
+    [ "$lock" = "$held" ] || echo "Waiting: $lock"
+    held=$lock
+    sleep 2
+  done
+  [ -z "$said" ] || echo "$said" >&2
+}
+
 # install LIST...: the packages in these files that are not there yet.
 install() {
-  local packages missing as_root=
+  local packages missing
   packages=$(grep -hv '^#' "$@" | sort -u)
   # dpkg-query fails when it has never heard of a package.
   missing=$({ dpkg-query -W -f '${Package} ${db:Status-Status}\n' $packages 2>/dev/null || true; } |
     awk '$2 == "installed" { print $1 }' | sort | comm -13 - <(echo "$packages"))
   [ -n "$missing" ] || return 0
   echo "Installing packages:" $missing
-  [ "$(id -u)" = 0 ] || as_root=sudo
-  $as_root apt-get update -qq
-  $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing >/dev/null
+  apt update
+  apt install -y --no-install-recommends $missing
 }
 
 # configure PRESET: only when its folder is new, or was made for playing and tests are wanted; else Ninja sees to it.
