@@ -1,4 +1,5 @@
 """More promises: those of the pages on pictures, shaders and effects."""
+import glob
 import os
 
 import playing
@@ -214,6 +215,23 @@ def effects_in_a_pause(game3d, crate, world, scene, vector, **names):
         one.destroy()
 
 
+def smoke(game3d, scene, camera, vector, world, **names):
+    """It rises well above its chimney."""
+    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
+    camera.set_placement(vector(100, 2, -6), vector(0, 0, 1), vector(0, 1, 0))
+    path, = [path for path in glob.glob("res/fx/effects_*.sfx") if 'Name="smoke"' in open(path).read()]
+    game3d.set_scene_delta_time(1000 / 30.0)
+    rising = world.sfx(path[4:], scene=scene)
+    rising.position = vector(100, 0, 0)
+    while rising.cur_time < 4:
+        yield
+    seen = yield playing.look()
+    rising.destroy()
+    game3d.set_scene_delta_time(0)
+    top, two_metres = seen.box(seen.at(0, 0))[1], camera.world_to_screen(vector(100, 2, 0))[1]
+    assert top < two_metres, (top, two_metres)
+
+
 def merged_effects(scene, camera, vector, world, render, **names):
     """Before a pane that is nearer, unless they say otherwise."""
     stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
@@ -330,7 +348,7 @@ def land(start, walk, render, zidaruz, **names):
 OF_PAGES = {
     "README": (painting,),
     "effect-kinds": (tracks_of_wheels,),
-    "effects": (sheets, effects_in_a_pause, merged_effects, fast_emitters),
+    "effects": (sheets, smoke, effects_in_a_pause, merged_effects, fast_emitters),
     "how-do-i": (flat_view, sharp_letters),
     "marks": (fog_of_war,),
     "shaders": (glass, ember, states),
