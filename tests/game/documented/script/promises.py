@@ -168,6 +168,26 @@ def walking(hero, goal, nav, **names):
     assert (hero.position - end).length < 0.1, (hero.position, end)
 
 
+def steering(steer, world, scene, nav, hero, vector, **names):
+    """Who begins 20 cm beside the mesh goes along the wall of a house that stands askew, and round its corner."""
+    ground, house = [world.model("yard/crate.gim", scene) for _ in range(2)]
+    ground.position, ground.scale = vector(600, -1, 0), vector(20, 1, 20)
+    house.position, house.scale = vector(600, 0.5, 0), vector(3, 0.7, 3)  # so low that nobody fits into it
+    house.rotate_y(0.5)
+    for model in ground, house:
+        model.set_detour_attr(world.DETOUR_MODEL_GEOM, 0)
+    nav.remove_mesh("people")
+    nav.add_mesh("people")
+    nav.load_config("people", "ways.xml")
+    nav.rebuild("people")
+    hero.position, widest = nav.find_nearest_poly("people", vector(600, 0, -3), vector(1, 1, 1)) + vector(0, 0, 0.2), 0
+    for _ in range(300):
+        steer(vector(0, 0, 0.1))
+        widest = max(widest, abs(hero.position.x - 600))
+    assert hero.position.z > 5 and widest > 3, (hero.position, widest)
+    yield
+
+
 def narrow_doors(world, scene, nav, vector, **names):
     """The sample's people pass a door of 1.2 m, and end before one of 0.9."""
     ground = world.model("yard/crate.gim", scene)
@@ -622,7 +642,7 @@ OF_PAGES = {
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
-    "navigation": (walking, narrow_doors),
+    "navigation": (walking, steering, narrow_doors),
     "physics2d": (planks,),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene, ranges),
