@@ -323,8 +323,8 @@ def hopping_pictures(scene, camera, vector, world, **names):
     raise AssertionError(map(hex, firsts))
 
 
-def land(start, walk, render, zidaruz, **names):
-    """From a meadow one sees a lake in front of hills, and trees on them."""
+def land(start, walk, height, LAKE, render, zidaruz, vector, **names):
+    """From a meadow one sees a lake in front of hills, and trees on them. The way over there leads round it."""
     zidaruz.clear_post_ui_process()
     step = render.logic
     start()
@@ -343,6 +343,15 @@ def land(start, walk, render, zidaruz, **names):
     trees = count(middle, lambda red, green, blue: green < 110 and green > red and green > blue)
     meadow = count(seen.pixels[-96 * 10:], lambda red, green, blue: green > 110 and green > red > blue)
     assert seen.at(48, 2) == 0xa8c4d8 and water > 150 and trees > 30 and meadow > 700, (water, trees, meadow)
+
+    ways = scene.scene_detour
+    ways.add_mesh("people")
+    ways.load_config("people", "ways.xml")
+    ways.rebuild("people")
+    corners = ways.get_path("people", vector(0, 0, -90), vector(0, 0, 90), 2048)
+    grounds = [height(*[a * (1 - part) + b * part for a, b in ((start.x, end.x), (start.z, end.z))])
+               for start, end in zip(corners, corners[1:]) for part in (0, 0.25, 0.5, 0.75)]
+    assert corners[-1].z > 89 and min(grounds) > LAKE - 0.6, (corners, min(grounds))
 
 
 OF_PAGES = {
