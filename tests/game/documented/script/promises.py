@@ -169,22 +169,22 @@ def walking(hero, goal, nav, **names):
 
 
 def steering(steer, world, scene, nav, hero, vector, **names):
-    """Who begins 20 cm beside the mesh goes along the wall of a house that stands askew, and round its corner."""
-    ground, house = [world.model("yard/crate.gim", scene) for _ in range(2)]
+    """Who begins 20 cm beside the mesh goes along a thin wall that stands askew, and round its end, in slow frames too."""
+    ground, wall = [world.model("yard/crate.gim", scene) for _ in range(2)]
     ground.position, ground.scale = vector(600, -1, 0), vector(20, 1, 20)
-    house.position, house.scale = vector(600, 0.5, 0), vector(3, 0.7, 3)  # so low that nobody fits into it
-    house.rotate_y(0.5)
-    for model in ground, house:
+    wall.position, wall.scale = vector(600, 1, 0), vector(3, 1, 0.05)
+    wall.rotate_y(0.5)
+    for model in ground, wall:
         model.set_detour_attr(world.DETOUR_MODEL_GEOM, 0)
     nav.remove_mesh("people")
     nav.add_mesh("people")
     nav.load_config("people", "ways.xml")
     nav.rebuild("people")
-    hero.position, widest = nav.find_nearest_poly("people", vector(600, 0, -3), vector(1, 1, 1)) + vector(0, 0, 0.2), 0
-    for _ in range(300):
-        steer(vector(0, 0, 0.1))
-        widest = max(widest, abs(hero.position.x - 600))
-    assert hero.position.z > 5 and widest > 3, (hero.position, widest)
+    for frames in 150, 15:
+        hero.position = nav.find_nearest_poly("people", vector(600, 0, -0.6), vector(1, 1, 1)) + vector(0, 0, 0.2)
+        for _ in range(frames):
+            steer(vector(0, 0, 15.0 / frames))
+        assert hero.position.z > 5 and abs(hero.position.x - 600) > 2.6, (frames, hero.position)
     yield
 
 
