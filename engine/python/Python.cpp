@@ -7,7 +7,7 @@
 #include "engine/game/IGame.h"
 #include "engine/game/ILibraryMgr.h"
 #include "engine/python/BuiltinModules.h"
-#include "engine/python/CycleCollector.h"
+#include "engine/python/Finalizers.h"
 #include "engine/python/PythonApi.h"
 #include "engine/python/Scope.h"
 #include "engine/python/ScriptThreads.h"
@@ -99,7 +99,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     FollowThreads();
-    KeepOwnThresholds();
+    EndCyclesOnMainThread();
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);
@@ -125,7 +125,6 @@ void Python::Update() {
     if (!isStarted_) return;
     Scope scope(*this);
     EndDroppedObjects();
-    CollectCycles();
     debugging_.FollowProfiling();
     DetectBrokenObjects();
     {
@@ -232,8 +231,8 @@ void Python::Prerelease() {
     PySys_SetObject(lastTraceback, Py_None);
     SetCycleDetection(false);
     PyGC_Collect();
-    PyGC_Collect();
     EndDroppedObjects();
+    PyGC_Collect();
     if (g_interfaces.game) g_interfaces.game->CancelAllDelayExec(); // what scripts have queued as they went
     GameModules::ReportGarbage();
 }

@@ -1,7 +1,6 @@
 #include "engine/python/ScriptThreads.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/python/CycleCollector.h"
 #include "engine/script/Errors.h"
 #include "engine/script/Host.h"
 #include "engine/script/Ref.h"
@@ -38,13 +37,11 @@ PyObject *RunThread(PyObject *function, PyObject *arguments, PyObject *keywords)
     platform::UseSignalStack();
     const long id = _PyThreadState_Current->thread_id;
     threads.push_back({id, FindAwaited(function)});
-    SpareThreads();
     const int forksBefore = forks;
     PyObject *result = PyObject_Call(function, arguments, keywords);
     if (forks != forksBefore) EndForkedCopy(CheckScriptError()); // nothing else runs in this copy
     EndThreadOutput();
     std::erase_if(threads, [id](const ScriptThread &thread) { return thread.id == id; });
-    SpareThreads();
     return result;
 }
 

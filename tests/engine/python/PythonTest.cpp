@@ -195,66 +195,94 @@ TEST_F(PythonTest, BrokenObjectsAreFound) {
     EXPECT_THAT(host.game.errors, ElementsAre("SCRIPT ERROR", "SCRIPT ERROR"));
 }
 
-// What they hold may belong to the game.
-TEST_F(PythonTest, CyclesEndOnTheMainThreadWhileOthersCompute) {
+// What is in there may belong to the game. A thread's own may be what another waits for.
+TEST_F(PythonTest, WhatTheCollectorEndsWaitsForTheMainThread) {
     ASSERT_EQ(Execute(R"(
-import gc, thread, time
-main, ended, over, compute_ends = thread.get_ident(), [], [], thread.allocate_lock()
-def is_main(*ignored): ended.append(thread.get_ident() == main)
-class Enemy(object): __del__ = is_main
-class Level(object): pass
-def compute():
-    while not over: [[i] for i in range(1000)]
-    compute_ends.release()
-compute_ends.acquire()
-thread.start_new_thread(compute, ())
-def play():
-    level = Level()
-    level.itself, level.enemy = level, Enemy()
-    time.sleep(0.001)
+import functools, gc, thread, time, weakref
+main, ended, references, is_done = thread.get_ident(), [], [], thread.allocate_lock()
+def end(*ignored, **named): ended.append("main" if thread.get_ident() == main else "thread")
+class New(object): __del__ = end
+class Old: __del__ = end
+class Changed(object): pass
+Changed.__del__ = end
+class Family(New):
+    def __init__(self): self.children = [New(), Old()]
+class Child(Family):
+    def __del__(self): super(Child, self).__del__()
+class Room(object):
+    def end(self, reference): end()
+def generator():
+    try: yield
+    finally: end()
+def paused():
+    waiting = generator()
+    next(waiting)
+    return waiting
+def watched(*calls):
+    room = Room()
+    references.extend(weakref.ref(room, call) for call in calls)
+    return room
+def run(function):
+    is_done.acquire()
+    thread.start_new_thread(lambda: (function(), is_done.release()), ())
+    is_done.acquire()
+    is_done.release()
+def collect(make):
+    circle = [make()]
+    circle.append(circle)
+    del circle
+    gc.collect(0)
 )"),
               "");
-    for (int i = 0; i < 300; ++i) {
-        EXPECT_EQ(Execute("play()"), "");
+    struct Case {
+        const char *make;
+        int count;
+    };
+    constexpr Case cases[] = {{"New", 1},
+                              {"Old", 1},
+                              {"Changed", 1},
+                              {"Family", 3},
+                              {"Child", 3},
+                              {"paused", 1},
+                              {"lambda: watched(end, Room().end, functools.partial(end, 1, named=2))", 3}};
+    for (const Case &c : cases) {
+        SCOPED_TRACE(c.make);
+        const std::string make = c.make, count = " * " + std::to_string(c.count) + " or ended";
+        EXPECT_EQ(Execute("run(lambda: (" + make + ")() and None)"), "");
+        EXPECT_EQ(Evaluate("ended == ['thread']" + count), "True");
+        EXPECT_EQ(Execute("del ended[:], references[:]\nrun(lambda: collect(" + make + "))"), "");
+        EXPECT_EQ(Evaluate("ended"), "[]");
         python.Update();
+        EXPECT_EQ(Evaluate("ended == ['main']" + count), "True");
+        EXPECT_EQ(Execute("del ended[:], references[:]\ncollect(" + make + ")"), "");
+        EXPECT_EQ(Evaluate("ended == ['main']" + count), "True");
+        EXPECT_EQ(Execute("del ended[:], references[:]"), "");
     }
-    EXPECT_EQ(Evaluate("len(ended) > 100, set(ended)"), "(True, set([True]))");
-    EXPECT_EQ(Evaluate("gc.get_threshold(), gc.set_threshold(300), gc.get_threshold()"),
-              "((700, 10, 10), None, (300, 10, 10))");
-    EXPECT_EQ(Execute("over.append(1)\ncompute_ends.acquire()\ntime.sleep(0.01)"), "");
+    EXPECT_EQ(Evaluate("gc.garbage"), "[]");
+    // Who lets go of a weak reference hears no more of it.
+    EXPECT_EQ(Execute("run(lambda: collect(lambda: watched(end)))\ndel references[:]"), "");
     python.Update();
-    EXPECT_EQ(Evaluate("gc.get_threshold(), gc.set_threshold(700)"), "((300, 10, 10), None)");
-}
-
-TEST_F(PythonTest, AThreadThatWaitsCostsNoMemory) {
-    ASSERT_EQ(Execute(R"(
-import gc, thread, time, weakref
-begun, over = thread.allocate_lock(), thread.allocate_lock()
-begun.acquire(), over.acquire()
+    EXPECT_EQ(Evaluate("ended"), "[]");
+    // Others go on while the main thread's own collector runs a script.
+    EXPECT_EQ(Execute(R"(
+begin, is_free = thread.allocate_lock(), thread.allocate_lock()
+begin.acquire(), is_free.acquire()
+class Lock(object):
+    def __del__(self): is_free.release()
 def wait():
-    begun.release()
-    over.acquire()
-    begun.release()
+    begin.acquire()
+    Lock()
+class Waiting(object):
+    def __del__(self):
+        begin.release()
+        for i in range(1000):
+            if is_free.acquire(0): return end()
+            time.sleep(0.005)
 thread.start_new_thread(wait, ())
-begun.acquire()
-class Level(object): pass
-levels, most = [], 0
-gc.collect()
-gc.set_threshold(7)
-for i in range(60): # within one frame
-    level = Level()
-    level.itself, level.parts = level, [[] for part in range(10000)]
-    levels.append(weakref.ref(level))
-    most = max(most, len([1 for other in levels if other()]))
-gc.set_threshold(700)
-gc.disable()
-gc.collect()
+collect(Waiting)
 )"),
               "");
-    EXPECT_EQ(Evaluate("most < 5 or most"), "True") << "levels at once";
-    for (int i = 0; i < 10; ++i) python.Update();
-    EXPECT_EQ(Evaluate("gc.get_count()[0] < 1000"), "True") << "by which scripts may choose their time to collect";
-    EXPECT_EQ(Execute("gc.enable()\nover.release()\nbegun.acquire()\ntime.sleep(0.01)"), "");
+    EXPECT_EQ(Evaluate("ended"), "['main']");
     python.Update();
 }
 

@@ -1,5 +1,6 @@
 # Work is done aside in copies of the process. Each ends with its script, however that ends, and the game goes on.
 # (`threading` keeps the exit code of a thread to itself.)
+import gc
 import os
 import sys
 import threading
@@ -32,6 +33,24 @@ def just_return(name):
     notes.write(name + "\n")
 
 
+class Circle(object):
+    def __init__(self, name):
+        self.itself, self.note = self, Note(name)
+
+
+class Note(object):
+    def __init__(self, name):
+        self.name = name
+
+    def __del__(self):
+        notes.write(self.name + "\n")
+
+
+def collect(name):  # what would wait for a frame in the game
+    Circle(name)
+    gc.collect()
+
+
 def share(name):  # the threads of a copy end, and it goes on
     for i in range(2):
         thread = threading.Thread(target=notes.write, args=(name + "\n",))
@@ -55,9 +74,10 @@ def work():
         for function in step:
             game3d.delay_exec(0, fork_next)
             return fork("later", function)
-        thread = threading.Thread(target=fork, args=("thread", leave))
-        thread.start()
-        thread.join()
+        for function in leave, collect:
+            thread = threading.Thread(target=fork, args=("thread", function))
+            thread.start()
+            thread.join()
         sys.exit(fork("frame", leave))
 
     fork_next()

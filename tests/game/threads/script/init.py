@@ -27,13 +27,22 @@ calls = []                   # whether each came on the main thread
 main = thread.get_ident()
 
 
+class Title(object):
+    def __init__(self):
+        self.text = render.text("A window that knows its way out")
+
+    def __del__(self):
+        self.text.set_color(0)
+        calls.append(thread.get_ident() == main)
+
+
 class Window(object):
     def __init__(self):
         import world
         import world2d
         self.actions = {"close": self.close}
         self.canvas = world2d.canvas()
-        self.title = render.text("A window that knows its way out")
+        self.title = Title()
         self.room = world.scene()
         self.room.create_camera(True)
         self.crate = world.model("yard/crate.gim", self.room)
