@@ -20,6 +20,7 @@ void Animator::Update(bool withPose, const math3d::Matrix &world) {
     ClearEvents();
     TakeChanges();
     isTreeDue_ = IsTreeRunning();
+    if (isTreeDue_) KeepPose();
     isUpdating_ = true;
     if (isTreeDue_) tree_->Update(GetPace());
     isUpdating_ = false;
@@ -88,8 +89,6 @@ bool Animator::IsAnimationTreeActive() const { return tree_ && tree_->IsActive()
 
 void Animator::GivePoseToTree() {
     if (onTreeChange) onTreeChange();
-    if (isPoseOfTree_) return;
-    KeepPose();
     isPoseOfTree_ = true;
 }
 

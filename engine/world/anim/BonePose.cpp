@@ -30,13 +30,6 @@ inline void PlaceUnder(const TransInfo &local, const Matrix &parent, Matrix &out
     StoreRow(position.x * p0 + position.y * p1 + position.z * p2 + p3, out.m[3]);
 }
 
-// Physics does away with a piece by putting it as far off as a number goes.
-bool HasVanished(const Matrix &matrix) {
-    constexpr float kFarthest = 1e30f;
-    const auto [x, y, z] = matrix.GetRow(3);
-    return !(std::abs(x) < kFarthest && std::abs(y) < kFarthest && std::abs(z) < kFarthest);
-}
-
 } // namespace
 
 BonePose::BonePose() : rig_(GetEmptyRig()) {}
@@ -164,6 +157,7 @@ void BonePose::ShowPoseUnderChanges() {
 
 void BonePose::ForgetChanges() {
     changedPose_.clear();
+    placedPose_.clear();
     changedBones_.reset();
     placedBones_.reset();
 }
@@ -176,7 +170,7 @@ void BonePose::ShowPose(const FrameStep *step) {
 
 void BonePose::ComposeConnectedBones() {
     isPlacedFromOutside_ = true;
-    Compose(rig_->GetOrder(), nullptr);
+    ShowPose(nullptr);
 }
 
 Matrix BonePose::ComposeBone(uint8_t bone, std::span<const TransInfo> pose) const {
@@ -266,37 +260,25 @@ void BonePose::GetBounds(Vector3 &center, Vector3 &half) const {
 
 std::optional<TransInfo> BonePose::GetBonePrs(uint32_t bone) const {
     if (bone >= GetBoneCount()) return {};
-    if (isPlacedFromOutside_) return MeasureBone(uint8_t(bone));
-    return GetLocal(uint8_t(bone), changedBones_[bone] ? changedPose_ : pose_);
+    return GetLocal(uint8_t(bone), changedBones_[bone] ? changedPose_ : GetUnchangedPose());
 }
 
 // One that has vanished is as far away as can be, and what hangs on it goes with it.
-TransInfo BonePose::MeasureBone(uint8_t bone) const {
+const std::vector<TransInfo> &BonePose::GetUnchangedPose() const {
+    if (!isPlacedFromOutside_) return pose_;
+    if (!placedPose_.empty()) return placedPose_;
     const std::span<const Matrix> places = GetBoneMatrices();
-    const uint8_t parent = rig_->GetSkeleton().parents[bone];
-    const Matrix &under = parent == kNoBone ? kIdentity : places[parent];
-    TransInfo local = pose_[bone];
-    if (HasVanished(under)) return local;
-    if (HasVanished(places[bone]))
-        local.position = {FLT_MAX, FLT_MAX, FLT_MAX};
-    else
-        local.SetFromMatrix(Product(places[bone], Inverted(under)));
-    return local;
-}
-
-std::vector<TransInfo> BonePose::MeasurePose() const {
-    ComposePose();
-    std::vector<TransInfo> pose = pose_;
-    std::vector<Matrix> places = matrices_;
-    for (const uint8_t bone : rig_->GetOrder()) {
+    placedPose_ = pose_;
+    for (size_t bone = 0; bone < places.size(); ++bone) {
         const uint8_t parent = rig_->GetSkeleton().parents[bone];
         const Matrix &under = parent == kNoBone ? kIdentity : places[parent];
-        if (HasVanished(places[bone]))
-            PlaceUnder(pose[bone], under, places[bone]);
+        if (HasVanished(under.GetRow(3))) continue;
+        if (HasVanished(places[bone].GetRow(3)))
+            placedPose_[bone].position = {FLT_MAX, FLT_MAX, FLT_MAX};
         else
-            pose[bone].SetFromMatrix(Product(places[bone], Inverted(under)));
+            placedPose_[bone].SetFromMatrix(Product(places[bone], Inverted(under)));
     }
-    return pose;
+    return placedPose_;
 }
 
 // --- Changing
@@ -305,9 +287,9 @@ void BonePose::SetBonePrs(uint32_t bone, float weight, const Vector3 *position, 
                           const Vector3 *scale) {
     if (rig_->GetSetCount() == 0 || bone >= GetBoneCount() || !(weight >= math3d::kTolerance)) return;
     ComposePose();
-    if (changedPose_.empty()) changedPose_ = pose_;
+    if (changedPose_.empty()) changedPose_ = GetUnchangedPose();
     TransInfo &local = changedPose_[bone];
-    if (!changedBones_[bone]) local = pose_[bone];
+    if (!changedBones_[bone]) local = GetUnchangedPose()[bone];
     changedBones_[bone] = isChanged_ = true;
     TransInfo wanted = local;
     if (position) wanted.position = *position;

@@ -53,7 +53,10 @@ public:
     // Its matrix is left to somebody else, and so are its descendants', unless those are kept.
     void SetBoneDisconnected(uint32_t bone, bool disconnected);
     bool IsBoneDisconnected(uint32_t bone) const; // never bone 0
-    void SetKeepDisconnectedChildren(bool keep) { keepsDisconnectedChildren_ = keep; }
+    void SetKeepDisconnectedChildren(bool keep) {
+        GetUnchangedPose(); // before anybody changes how physics leaves him
+        keepsDisconnectedChildren_ = keep;
+    }
     // After physics has set the matrices of disconnected bones. Dynamic bones take no step.
     void ComposeConnectedBones();
     // As far from the bind pose as the other's bones of the same names; one that it lacks goes with its parent. Until
@@ -107,10 +110,12 @@ protected:
         placedBones_.reset();
         return std::exchange(isChanged_, false);
     }
+    // Physics does away with a piece by putting it as far off as a number goes.
+    static bool HasVanished(const math3d::Vector3 &place) { return !std::isfinite(place.Length()); }
     // The bones still lie as physics has left them.
     bool IsPlacedFromOutside() const { return isPlacedFromOutside_; }
-    // The pose that the matrices show. What has vanished stands as bound.
-    std::vector<TransInfo> MeasurePose() const;
+    // Without what has been changed by hand: as physics has left the bones, or else as the animation has them.
+    const std::vector<TransInfo> &GetUnchangedPose() const;
     // One bone's matrix, had the bones that pose.
     math3d::Matrix ComposeBone(uint8_t bone, std::span<const TransInfo> pose) const;
 
@@ -124,7 +129,6 @@ private:
     };
 
     TransInfo GetLocal(uint8_t bone, std::span<const TransInfo> pose) const;
-    TransInfo MeasureBone(uint8_t bone) const;
     // All bones, or some over the matrices that the others have.
     void Compose(std::span<const uint8_t> bones, const FrameStep *step);
     void UndoIk();
@@ -142,6 +146,7 @@ private:
     std::shared_ptr<const Rig> rig_;
     std::vector<TransInfo> pose_;
     std::vector<TransInfo> changedPose_;        // counts while it is not empty
+    mutable std::vector<TransInfo> placedPose_; // as physics has left it, once somebody has asked
     std::bitset<Rig::kMostBones> changedBones_; // since the last update
     std::bitset<Rig::kMostBones> placedBones_;  // the same of those whose matrices have been set
     mutable std::vector<math3d::Matrix> matrices_;

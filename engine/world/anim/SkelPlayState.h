@@ -16,6 +16,7 @@ struct SkelPlayState {
     int32_t priority = 0;
     float fade = 1;       // of a layer: sinks to 0 once its clock has stopped
     uint16_t syncCue = 0; // the morph trigger at which a synchronised transition aligns next
+    bool isPose = false;  // a single key, or a clip that has begun at its end
 
     SkelPlayState() { clock.Stop(); }
 

@@ -35,7 +35,7 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
         animRates_.clear();
         additiveDeltas_.clear();
         transitLeft_ = 0;
-        isFading_ = isEndPending_ = false;
+        isFading_ = isEndPending_ = hasPose_ = false;
     }
     const Skeleton &from = old->GetSkeleton();
     const std::span reference = GetRig().GetReferencePose();
@@ -66,7 +66,7 @@ void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
 }
 
 bool SkeletalAnim::CatchUp() {
-    if (!isPoseDue_ || IsPlacedFromOutside()) return false;
+    if (!isPoseDue_) return false;
     MakePose();
     SolveIk();
     ShowPoseUnderChanges();

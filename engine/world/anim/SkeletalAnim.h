@@ -25,10 +25,12 @@ public:
     void Tick(bool withPose, const math3d::Matrix &world);
     // For who is seen again: the pose that the clocks have come to. No time passes. False when he has it already.
     virtual bool CatchUp();
-    // For who has come to his pose by other means than this player: no fade goes on, and no pose is due.
+    // For who has come to his pose by other means than this player: no fade goes on, no pose is due, and the next play
+    // fades from there.
     void KeepPose() {
         transitLeft_ = 0;
         isPoseDue_ = false;
+        hasPose_ = true;
     }
     // Those of the last Tick, until the next or until something is played.
     std::span<const AnimEventRecord> GetEvents() const { return events_; }
@@ -44,7 +46,7 @@ public:
 
     // kNoAnim plays the current one again.
     bool PlayAnimation(AnimIndex anim, const PlayOptions &options = {});
-    // Once through; the layers stay.
+    // Once through; layers that still play stay.
     bool PlaySegment(std::string_view name, AnimTransit transition = {}, float rate = 1);
     bool PlayRequests(std::span<const AnimPlayRequest> requests, AnimTransit transition = {}, float rate = 1);
     bool PlayGroup(std::string_view name, AnimTransit transition = {}, float rate = 1);
@@ -115,10 +117,9 @@ private:
             const auto moves = [&](const SkelPlayState &layer) { return layer.clock.IsPlaying() || LetsGo(layer); };
             return !isStopped && (main.clock.IsPlaying() || std::ranges::any_of(layers, moves));
         }
-        // Of a layer that has ended. Once the main clip has ended, too, it is held, but over a single pose only
-        // another.
+        // Of a layer that has ended. It is held once the main clip has ended, too; over a pose, only another pose is.
         bool LetsGo(const SkelPlayState &layer) const {
-            return main.clock.IsPlaying() || (main.clock.GetLength() == 0 && layer.clock.GetLength() > 0);
+            return main.clock.IsPlaying() || (main.isPose && !layer.isPose);
         }
         bool IsAlike(const Play &other) const {
             return additiveType == other.additiveType && additiveDelta == other.additiveDelta;
@@ -169,6 +170,7 @@ private:
     bool isFading_ = false; // until the pose has been made that follows the transition's end
     bool isReverse_ = false;
     bool isPoseDue_ = false;
+    bool hasPose_ = false; // from which a play may fade
     bool isEndPending_ = false, isEndOfLoopTold_ = false;
 
     std::map<AnimIndex, float> animRates_;

@@ -74,13 +74,6 @@ std::vector<Member> ExpandRequests(const Rig &rig, std::span<const AnimPlayReque
     return members;
 }
 
-// Before it starts, from a time that counts from the segment's beginning.
-void Confine(utils::PlayClock &clock, const AnimSegment &segment, float time) {
-    clock.SetRange(segment.startTime, segment.endTime);
-    clock.SetPosition(clock.GetRangeStart() + std::max(time, 0.f));
-    clock.Play();
-}
-
 } // namespace
 
 // --- Asking
@@ -163,7 +156,6 @@ void SkeletalAnim::BeginPlay() {
 
 void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     const AnimPlace place = part.place;
-    const SkelAnimation &anim = GetRig().GetAnim(place);
     float startTime = part.startTime;
     const SkelPlayState *goesOnFrom = nullptr;
     if (!(startTime >= -kTolerance)) {
@@ -181,23 +173,23 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     SetSpeedFactor(state, part.rate);
 
     utils::PlayClock &clock = state.clock;
-    clock.SetLength(anim.length);
+    clock.SetLength(GetRig().GetAnim(place).length);
     clock.loop = part.loop;
     clock.reverse = isReverse_;
-    const bool isOver = !part.loop && startTime >= anim.length;
-    if (!isOver) clock.SetPosition(startTime);
-    clock.Play();
-    clock.SetPosition(isOver ? anim.length : clock.GetPosition());
+    if (part.segment) {
+        clock.SetRange(part.segment->startTime, part.segment->endTime);
+        startTime = float(clock.GetRangeStart()) + std::max(part.startTime, 0.f);
+    }
+    const bool isOver = !part.loop && startTime >= clock.GetRangeEnd();
+    clock.SetPosition(isOver ? clock.GetRangeEnd() : startTime);
+    state.isPose = (isOver && !isReverse_) || !clock.Play();
 
-    if (part.segment) Confine(clock, *part.segment, part.startTime);
-
-    const auto hasSameEnd = [&](const utils::PlayClock &old) {
-        return old.reverse == clock.reverse && old.GetRangeStart() == clock.GetRangeStart() &&
-               old.GetRangeEnd() == clock.GetRangeEnd();
-    };
-    if (&state == &current_.main && !(goesOnFrom == &previous_.main && hasSameEnd(goesOnFrom->clock))) {
+    const utils::PlayClock &before = previous_.main.clock;
+    const bool goesOn = goesOnFrom == &previous_.main && !state.isPose && before.reverse == clock.reverse &&
+                        before.GetRangeStart() == clock.GetRangeStart() && before.GetRangeEnd() == clock.GetRangeEnd();
+    if (&state == &current_.main && !goesOn) {
         ++startCount_;
-        isEndPending_ = !clock.IsPlaying(); // a single pose is shown, and has ended
+        isEndPending_ = state.isPose; // it is shown, and has ended
         isEndOfLoopTold_ = false;
     }
 
@@ -224,8 +216,7 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
     if (asked.time > -kTolerance && std::isfinite(asked.time)) transition.time = asked.time;
 
     TransitType &type = transition.type;
-    const bool hasPoseBefore = before.place || IsPlacedFromOutside();
-    if (!hasPoseBefore || transition.time <= 0 || type == TransitType::None) {
+    if (!std::exchange(hasPose_, true) || transition.time <= 0 || type == TransitType::None) {
         type = TransitType::None;
     } else if (transitLeft_ > 0 || !previous_.IsMoving()) {
         type = TransitType::Immediate;
@@ -241,15 +232,15 @@ void SkeletalAnim::SetupTransition(AnimTransit asked, bool isGroup) {
     transitLength_ = transitLeft_ = type == TransitType::None ? 0 : transition.time;
     isFading_ = transitLeft_ > 0;
     if (isFading_) FadeFromDrawnPose();
-    isPoseDue_ = !now.clock.IsPlaying();
+    isPoseDue_ = now.isPose;
 }
 
 // Who gets up does so from how he lies. What the new play leaves alone stands as bound at once, or it would lie on.
 void SkeletalAnim::FadeFromDrawnPose() {
-    if (!IsPlacedFromOutside()) return;
-    const std::vector<TransInfo> drawn = MeasurePose();
+    const std::vector<TransInfo> &drawn = GetUnchangedPose();
     const auto takeDriven = [&](const SkelPlayState &state) {
-        for (const auto [bone, track] : GetRig().GetBinding(state.place).GetDriven()) previousPose_[bone] = drawn[bone];
+        for (const auto [bone, track] : GetRig().GetBinding(state.place).GetDriven())
+            if (!HasVanished(drawn[bone].position)) previousPose_[bone] = drawn[bone];
     };
     takeDriven(current_.main);
     for (const SkelPlayState &layer : current_.layers) takeDriven(layer);
@@ -276,6 +267,7 @@ bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
         if (!state.clock.IsPlaying()) state.clock.Play();
     }
     current_.isStopped = false;
+    isEndPending_ |= current_.main.isPose;
     return true;
 }
 
@@ -309,7 +301,7 @@ bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, fl
     if (segment) place.anim = segment->anim;
     if (!GetRig().LocateAnim(GetRig().GetGlobalIndex(place))) return false;
     BeginPlay();
-    previous_.layers.clear();
+    std::erase_if(current_.layers, [](const SkelPlayState &layer) { return !layer.clock.IsPlaying(); });
     Start(current_.main, {place, 0, false, segment->speedRate * rate, current_.main.weight, 0, segment});
     SetupTransition(transition);
     return true;

@@ -87,6 +87,7 @@ TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
         if (!player.IsPoseOfTree()) player.Stop();
     };
     const std::function<void()> cases[] = {
+        [&] { Do("play(source('low'))"), Frames(); }, // before any clip
         [&] { Play("pose"), Do("play(source('low'))"), Frames(); },
         [&] { Play("walk"), player.Update(false, placement), Do("play(source('low'))"), Frames(); },
         [&] { Play("walk"), Frames(), Do("play(source('low'))"), Frames(), wearHat(), Frames(); },

@@ -86,6 +86,40 @@ TEST_F(Player, EachEndIsToldOnceHoweverLongTheFramesAre) {
     }
 }
 
+// Of a single key, or of a clip that begins at its end: a story waits for it.
+TEST_F(Player, EachPlayOfAPoseTellsItsEnd) {
+    file.clips.push_back({"sit", {0}, {Stay("hip", {0, -1})}});
+    Use(file);
+    constexpr AnimIndex kSit = 4;
+    const AnimPlayRequest sit = {.anim = kSit}, lie = {.anim = kHit, .loop = false, .startTime = 5000},
+                          wave = {.anim = kWave, .priority = 1};
+    const std::function<void()> plays[] = {
+        [&] { Play("sit"); },
+        [&] {
+            PlayAll({sit, wave});
+        },
+        [&] {
+            PlayAll({sit, {.anim = kWave, .priority = 1, .loop = false}});
+        },
+        [&] {
+            Play("sit", {{400, TransitType::Cross}});
+        },
+        [&] { Play("sit", {.startTime = -1}); }, // he still fades into it
+        [&] {
+            PlayAll({lie, wave});
+        },
+        [&] { Play("hit", {.startTime = 5000}); },
+        [&] { Play("hit", {.startTime = 5000}); },
+    };
+    for (const auto &play : plays) {
+        play();
+        EXPECT_TRUE(player.IsEndPending()) << &play - plays;
+        player.AcknowledgeEnd();
+        Frames(2);
+        EXPECT_FALSE(player.IsEndPending()) << &play - plays;
+    }
+}
+
 TEST_F(Player, AOneShotThatStartsBehindItsEndOrEndsUnseenShowsItsLastPose) {
     Play("walk");
     Play("hit", {{500, TransitType::Cross}, 5000});
@@ -160,6 +194,25 @@ TEST_F(Player, ASegmentPlaysOnceAtItsRate) {
     EXPECT_EQ(Time(), 600);
 }
 
+TEST_F(Player, ASegmentIsFadedInFromWhatAGroupShows) {
+    Use(file.AddSegment("step", "walk", 200, 300));
+    const AnimTransit transit = {400, TransitType::Cross};
+    const auto armInEachFrame = [&] {
+        std::vector<float> places;
+        EXPECT_TRUE(player.PlaySegment("step", transit));
+        for (int frame = 0; frame < 6; ++frame) Frames(), places.push_back(Local(kArm).x);
+        return places;
+    };
+    PlayAll({{.anim = kHit, .loop = false}, {.anim = kWave, .priority = 1, .loop = false}});
+    Frames(2);
+    player.SetTime(950);
+    Frames();
+    EXPECT_THAT(armInEachFrame(), testing::Pointwise(testing::FloatNear(1e-4f), {5.5f, 4.f, 2.5f, 1.f, 1.f, 1.f}));
+    PlayAll({{.anim = kWalk}, {.anim = kWave, .priority = 1}});
+    Frames();
+    EXPECT_THAT(armInEachFrame(), testing::Each(testing::FloatNear(7, 1e-4f))) << "the wave goes on";
+}
+
 TEST_F(Player, GroupsBlendByWeightAndPriority) {
     const std::pair<std::vector<AnimPlayRequest>, float> armByGroup[] = {
         {{{.anim = kWalk, .weight = 1}, {.anim = kRun, .weight = 3}}, 2.5f},
@@ -190,6 +243,15 @@ TEST_F(Player, APartialLayerDrivesItsBranchAndFadesWhenItEnds) {
     Frames(3);
     EXPECT_FALSE(player.FindState(kWave));
     EXPECT_THAT(Local(kArm), IsNear({1, 0, 0}));
+}
+
+TEST_F(Player, WhoSitsTakesHisArmDownAfterAWave) {
+    PlayAll({{.anim = kWalk, .loop = false, .startTime = 5000}, {.anim = kWave, .priority = 1, .loop = false}});
+    Frames(2);
+    EXPECT_THAT(Local(kArm), IsNear({7, 0, 0}));
+    Frames(6);
+    EXPECT_THAT(Local(kArm), IsNear({1, 0, 0}));
+    EXPECT_THAT(Local(kHip), IsNear({10, 0, 0}));
 }
 
 TEST_F(Player, EachMemberOfAGroupIsPutToATimeOfItsOwn) {
@@ -293,9 +355,23 @@ TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
             Frames();
             player.DeactivateAnimationTree();
         },
+        [&] { // as physics does
+            math3d::Matrix place;
+            place.MakeTranslation(4, 0, 0);
+            player.SetKeepDisconnectedChildren(true);
+            player.SetBoneDisconnected(kArm, true);
+            player.SetBoneMatrix(kArm, place);
+            player.ComposeConnectedBones();
+            player.SetBoneDisconnected(kArm, false);
+            player.SetKeepDisconnectedChildren(false);
+        },
     };
+    math3d::Matrix away;
+    away.MakeTranslation(7, 7, 7);
     for (const auto &hold : holds) {
         hold();
+        player.SetBoneMatrix(kLeg, away);
+        EXPECT_THAT(Local(kLeg), IsNear({0, -1, 0}));
         const math3d::Vector3 held = Local(kArm), raised = held + math3d::Vector3{0, 5, 0}, low = {0, -9, 0};
         for (int frame = 0; frame < 3; ++frame) {
             EXPECT_THAT(Local(kArm), IsNear(held));
