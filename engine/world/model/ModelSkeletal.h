@@ -160,6 +160,9 @@ private:
     void OnLayersChanged();
     void NoteEndedLayers();
     void EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds);
+    // Those of scripts whose animations do not play any more.
+    void EndRuntimeTriggers();
+    bool Plays(AnimIndex anim) const;
     template <class Visit>
     void ForEachTrigger(Visit visit);
     template <class Visit>

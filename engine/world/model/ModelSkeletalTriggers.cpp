@@ -40,7 +40,10 @@ void ModelSkeletal::StepTriggers() {
     if (GetMeshCount() == 0 || (runtimeTriggers_.empty() && GetSkelData(0).GetAnimEntries().triggers.empty())) return;
     const GraphOperation operation;
     const std::span<const AnimEventRecord> queued = animator_->GetEvents();
-    const std::vector<AnimEventRecord> events(queued.begin(), queued.end());
+    std::vector<AnimEventRecord> events(queued.begin(), queued.end());
+    // What is only faded out starts nothing, for nobody would end that.
+    if (GetMover() == Mover::Clip)
+        std::erase_if(events, [&](const AnimEventRecord &event) { return !animator_->FindState(event.anim); });
     for (const AnimEventRecord &event : events)
         ForEachTrigger([&](const AnimTrigger &trigger) {
             if (trigger.animHash == event.animHash && trigger.eventHash == event.nameHash) FireTrigger(trigger, *this);
@@ -70,7 +73,6 @@ void ModelSkeletal::StepTriggers() {
 void ModelSkeletal::OnAnimChanged(AnimIndex previous) {
     ForEachTriggerOf(previous,
                      [&](const AnimTrigger &trigger) { EndTrigger(trigger, *this, trigger.respondsToChange); });
-    ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.StopOnSwitch(); });
     ForEachTrigger([&](const AnimTrigger &trigger) { ResetEffect(trigger, *this); });
 }
 
@@ -92,10 +94,14 @@ void ModelSkeletal::EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds
     });
 }
 
+bool ModelSkeletal::Plays(AnimIndex anim) const {
+    const SkelPlayState *state = animator_->FindState(anim);
+    return state && state->clock.IsPlaying() && animator_->IsMoving();
+}
+
 void ModelSkeletal::NoteEndedLayers() {
     for (size_t i = 0; i < layers_.size(); ++i) {
-        const SkelPlayState *state = animator_->FindState(layers_[i].anim);
-        const bool hasEnded = !state || !state->clock.IsPlaying() || !animator_->IsMoving();
+        const bool hasEnded = !Plays(layers_[i].anim);
         if (!std::exchange(layers_[i].hasEnded, hasEnded) && hasEnded)
             EndLayerTriggers(layers_[i].anim, &AnimTrigger::respondsToStop);
     }
@@ -107,11 +113,18 @@ void ModelSkeletal::OnLayersChanged() {
         layers_.push_back({animator_->GetRig().GetGlobalIndex(layer.place), !layer.clock.IsPlaying()});
     for (const Layer &layer : before)
         if (!animator_->FindState(layer.anim)) EndLayerTriggers(layer.anim, &AnimTrigger::respondsToChange);
+    EndRuntimeTriggers();
+}
+
+void ModelSkeletal::EndRuntimeTriggers() {
+    ForEachRuntimeTrigger([&](TriggerEx &trigger) {
+        if (!Plays(trigger.order.anim)) trigger.StopOnSwitch();
+    });
 }
 
 void ModelSkeletal::OnAnimStopped(AnimIndex anim) {
     NotifyAnimStopped(anim);
-    ForEachRuntimeTrigger([](TriggerEx &trigger) { trigger.StopOnSwitch(); });
+    EndRuntimeTriggers();
 }
 
 void ModelSkeletal::OnLeaveScene(IScene &scene) {

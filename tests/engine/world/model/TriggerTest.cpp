@@ -361,6 +361,38 @@ TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
     }
 }
 
+// As does that of a description's trigger.
+TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
+    anims.clips.push_back({"idle", {0, 5000}, {{"hand", {{{2, 0, 0}}}}}});
+    constexpr AnimIndex kIdle = 2;
+    const auto reachOver = [](ModelSkeletal &hero, AnimIndex gait) {
+        const AnimPlayRequest both[] = {{.anim = gait, .loop = gait == kIdle, .isMain = true}, {.anim = kReach}};
+        hero.PlayAnimGroupList(both, {0});
+    };
+    const struct {
+        const char *what;
+        std::function<void(ModelSkeletal &)> act;
+        bool goesOn;
+    } cases[] = {
+        {"the gait alone", [&](ModelSkeletal &hero) { hero.PlayAnimation(kIdle, {.startTime = -1}); }, false},
+        {"the member alone",
+         [&](ModelSkeletal &hero) { hero.PlayAnimation(kReach, {.startTime = -1, .flags = PlayFlag::kLoop}); }, true},
+        {"over another gait, which ends", [&](ModelSkeletal &hero) { reachOver(hero, kSwing); }, true},
+        {"nothing", [&](ModelSkeletal &hero) { hero.StopAnimation(); }, false},
+    };
+    for (const auto &[what, act, goesOn] : cases) {
+        ModelSkeletal &hero = Reach({Sockets({})}, 0);
+        hero.AddRuntimeTrigger(Spark(0));
+        reachOver(hero, kIdle);
+        Frames(2);
+        ASSERT_TRUE(Carried(hero));
+        act(hero);
+        Frames(3);
+        EXPECT_EQ(Carried(hero) != nullptr, goesOn) << what;
+        SafeReleaseWithChildren(hero);
+    }
+}
+
 TEST_F(Triggers, ALoopCannotStopSmoothly) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(TriggerOrder::kSmoothStop, "draw", SaveSfx(Lasting(1, true)).c_str()));
