@@ -119,7 +119,7 @@ void PhyObject2D::SetBodyType(BodyType type) {
 float PhyObject2D::GetLeap(float seconds) const {
     const float speed = body_->GetLinearVelocity().Length() + std::abs(body_->GetAngularVelocity()) * reach_;
     const float way = speed * seconds;
-    return way > thickness_ / 2 ? way : 0;
+    return way > thickness_ ? way : 0;
 }
 
 void PhyObject2D::BeginStep() {
@@ -153,6 +153,7 @@ void PhyObject2D::Place() {
     if (waiting_.place) return scene_->SettleAfterStep(*this);
     if (body_->GetPosition() == bodyDef_.position && body_->GetAngle() == bodyDef_.angle) return;
     WakeAround();
+    isPlaced_ = body_->GetContactList();
     trail_ = {};
     body_->SetTransform(bodyDef_.position, bodyDef_.angle);
     WakeAround();

@@ -28,11 +28,12 @@ public:
     void RemoveFromWorld();
     // Does what had to wait for the end of a step: its settings reach the live body, or it ends.
     void Settle();
-    // How far it would move in a step of so many seconds; 0 when it is too thick to leap over anything.
+    // How far it would move in so many seconds; 0 when that is less than its thickness.
     float GetLeap(float seconds) const;
-    // Where a lift was when the step began.
-    void NoteStart() { start_ = body_->GetTransform(); }
-    const b2Transform &GetStart() const { return start_; }
+    // Whether it moves as the script tells it, by its velocity or by its position, and nobody holds it up.
+    bool IsDriven() const {
+        return body_->GetType() == b2_kinematicBody || (body_->GetType() == b2_staticBody && isPlaced_);
+    }
     // These two in each step of a scene with joints. False when they have thrown it out of the world, or about for
     // long.
     void BeginStep();
@@ -155,6 +156,7 @@ private:
     PhyScene2D *scene_ = nullptr;
     b2Body *body_ = nullptr;
     bool isActive_ = false; // as it was told; the body follows after the step
+    bool isPlaced_ = false; // somebody was near when it was last moved by its position
     Waiting waiting_;
     std::vector<Fixture> fixtures_;
     float joinedMass_ = 0; // for which its joints were made
@@ -162,7 +164,6 @@ private:
     float thickness_ = 0;  // of its thinnest fixture, from the middle
     float reach_ = 0;      // from its origin
     Trail trail_;
-    b2Transform start_;
 };
 
 } // namespace kivo::physics2d

@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <box2d/b2_contact.h>
 #include <box2d/b2_joint.h>
+#include <cmath>
 #include <functional>
 #include <tuple>
-#include <unordered_set>
 #include <utility>
 
 namespace kivo::physics2d {
@@ -20,17 +20,15 @@ using common::LogError;
 
 constexpr int kVelocityIterations = 20;
 constexpr int kPositionIterations = 10;
-
-static bool HoldsItsCentre(b2Body &body) {
-    for (b2Fixture *fixture = body.GetFixtureList(); fixture; fixture = fixture->GetNext())
-        if (!fixture->IsSensor() && fixture->TestPoint(body.GetWorldCenter())) return true;
-    return false;
-}
+constexpr float kLongestPart = 1.f / 60; // of a step, in seconds: in longer ones a heap is pressed through its floor
+constexpr float kMostParts = 4;          // lest a slow machine take ever longer steps
+constexpr float kDeepestPush = 0.08f;    // by which a press pushes somebody out of itself in a part
 
 PhyScene2D::PhyScene2D(PhySys2D &system) : system_(system) {
     world_.SetContactFilter(this);
     world_.SetContactListener(this);
     world_.SetDestructionListener(this);
+    world_.SetAutoClearForces(false); // a step has several parts
     if (common::g_interfaces.renderer)
         drawer_ = std::make_unique<KivoDebugDrawer>();
     else
@@ -127,63 +125,36 @@ void PhyScene2D::DrawDebug() {
 bool PhyScene2D::Step(float seconds) {
     if (isStepping_ || isReleased_ || !IsWithin(seconds, kLongestStep)) return false;
     const auto held = shared_from_this();
+    // Parts that are longer than that press heaps into a lump, in which each further one takes a minute.
+    const int parts = seconds > 1 ? 1 : int(std::clamp(std::ceil(seconds / kLongestPart - 0.1f), 1.f, kMostParts));
+    // Once for all of them: whoever has stopped at a plank would be pushed through it by those behind him.
+    FollowTheFastest(seconds / float(parts));
+    for (int i = 0; i < parts && !isReleased_; ++i) {
+        isFirstPart_ = i == 0;
+        StepPart(seconds / float(parts));
+    }
+    world_.ClearForces();
+    return true;
+}
+
+void PhyScene2D::StepPart(float seconds) {
     const bool hasJoints = world_.GetJointCount() > 0;
-    FollowTheFastest(seconds);
-    NoteStarts();
     if (hasJoints)
         for (const auto &[id, object] : objects_) object->BeginStep();
     isStepping_ = true;
     world_.Step(seconds < kShortestStep ? 0 : seconds, kVelocityIterations, kPositionIterations);
     isStepping_ = false;
-    TakeBackWhatFellThrough();
 
     const bool mustEnd = isReleased_;
     for (b2Joint *joint : std::exchange(endedJoints_, {})) DestroyJoint(*joint);
     if (hasJoints) BringBackTheLost();
     for (const ObjectPtr &object : std::exchange(unsettled_, {})) object->Settle();
     if (mustEnd) End();
-    return true;
-}
-
-static bool IsTouching(const b2Contact &contact) {
-    return contact.IsTouching() && !contact.GetFixtureA()->IsSensor() && !contact.GetFixtureB()->IsSensor();
-}
-
-// Whether something that can give way touches it ahead, on its way.
-static bool PushesOthers(b2Body &body) {
-    const b2Vec2 way = body.GetLinearVelocity();
-    for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next) {
-        if (edge->other->GetType() != b2_dynamicBody || !IsTouching(*edge->contact)) continue;
-        b2WorldManifold manifold;
-        edge->contact->GetWorldManifold(&manifold);
-        const bool isFirst = edge->contact->GetFixtureA()->GetBody() == &body; // the normal leads away from the first
-        if ((isFirst ? 1 : -1) * b2Dot(manifold.normal, way) > 0.1f * way.Length()) return true;
-    }
-    return false;
-}
-
-// All that can fall and meets one of these in such a contact, or others that do.
-static std::unordered_set<const b2Body *> FindHeaps(b2World &world, bool (*bears)(b2Body &),
-                                                    bool (*counts)(const b2Contact &)) {
-    std::unordered_set<const b2Body *> heaps;
-    std::vector<b2Body *> open;
-    for (b2Body *body = world.GetBodyList(); body; body = body->GetNext())
-        if (bears(*body)) open.push_back(body);
-    while (!open.empty()) {
-        b2Body &body = *open.back();
-        open.pop_back();
-        for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
-            if (edge->other->GetType() == b2_dynamicBody && counts(*edge->contact) && heaps.insert(edge->other).second)
-                open.push_back(edge->other);
-    }
-    return heaps;
 }
 
 // The library follows bodies on their way only to what does not move, but for those that it is told are fast. Without
 // that a ball would pass through a flipper. Whom such a one meets costs a look at all contacts, so in a rain of sparks
-// only the fastest are followed: all of them took seconds. Nor is anybody who pushes others in a heap that stands on
-// something: there they push each other on until the library gives up on the floor. But a heap that is thrown at a door
-// is followed: what hangs on joints stops only whom the library follows.
+// only the fastest are followed: all of them took seconds.
 void PhyScene2D::FollowTheFastest(float seconds) {
     constexpr size_t kLooks = 100'000;
     leaps_.clear();
@@ -191,108 +162,12 @@ void PhyScene2D::FollowTheFastest(float seconds) {
         object->GetBody()->SetBullet(false);
         if (const float leap = object->GetLeap(seconds); leap > 0) leaps_.emplace_back(leap, object->GetBody());
     }
-    const auto pushing = std::ranges::partition(leaps_, [](const Leap &leap) { return !PushesOthers(*leap.second); });
-    if (!pushing.empty()) {
-        const auto standing = FindHeaps(
-            world_, [](b2Body &body) { return body.GetType() != b2_dynamicBody; }, IsTouching);
-        const auto atDoors = FindHeaps(
-            world_, [](b2Body &body) { return body.GetType() == b2_dynamicBody && body.GetJointList(); },
-            [](const b2Contact &) { return true; });
-        const auto held = std::ranges::remove_if(pushing, [&](const Leap &leap) {
-            return standing.contains(leap.second) && !atDoors.contains(leap.second);
-        });
-        leaps_.erase(held.begin(), held.end());
-    }
     const size_t most = kLooks / (leaps_.size() + size_t(world_.GetContactCount()) + 1);
     if (leaps_.size() > most) {
         std::ranges::nth_element(leaps_, leaps_.begin() + ptrdiff_t(most), std::greater(), &Leap::first);
         leaps_.resize(most);
     }
     for (const auto &[leap, body] : leaps_) body->SetBullet(true);
-}
-
-void PhyScene2D::NoteStarts() {
-    justMet_.clear();
-    starts_.clear();
-    for (b2Body *body = world_.GetBodyList(); body; body = body->GetNext()) {
-        if (body->GetType() == b2_kinematicBody) PhyObject2D::Of(*body).NoteStart();
-        if (body->GetType() == b2_dynamicBody && body->IsEnabled())
-            starts_.push_back({body, body->GetWorldCenter(), body->GetPosition(), body->GetAngle()});
-    }
-}
-
-// The contact may name them the other way round.
-bool PhyScene2D::HaveJustMet(b2Fixture &a, b2Fixture &b) const {
-    return std::ranges::any_of(justMet_,
-                               [&](const auto &met) { return met == std::pair(&a, &b) || met == std::pair(&b, &a); });
-}
-
-// What the other body of a contact holds against this one; null where one of the two is a sensor.
-static b2Fixture *GetWall(const b2ContactEdge &edge) {
-    b2Fixture *a = edge.contact->GetFixtureA(), *b = edge.contact->GetFixtureB();
-    if (a->IsSensor() || b->IsSensor()) return nullptr;
-    return a->GetBody() == edge.other ? a : b;
-}
-
-static bool IsInsideOfSomethingStatic(b2Body &body, const b2Vec2 &centre) {
-    for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
-        if (edge->other->GetType() == b2_staticBody)
-            if (b2Fixture *wall = GetWall(*edge); wall && wall->TestPoint(centre)) return true;
-    return false;
-}
-
-bool PhyScene2D::Crosses(const b2ContactEdge &edge, const b2Vec2 &from, const b2Vec2 &to, b2Vec2 &normal) const {
-    b2Fixture *wall = from == to ? nullptr : GetWall(edge);
-    b2RayCastOutput hit;
-    if (!wall || HaveJustMet(*edge.contact->GetFixtureA(), *edge.contact->GetFixtureB()) ||
-        !wall->RayCast(&hit, {from, to, 1}, 0))
-        return false;
-    normal = hit.normal;
-    return true;
-}
-
-PhyScene2D::Passed PhyScene2D::FindPassed(const Start &start) const {
-    // Seen from a lift that whirls, whoever rests beside it flies round it: a straight way would cut through it.
-    constexpr float kMostTurn = 0.3f;
-    const b2Vec2 now = start.body->GetWorldCenter();
-    b2ContactEdge *const contacts = start.body->GetContactList();
-    const auto findStatic = [&](const b2Vec2 &to) {
-        Passed passed;
-        for (b2ContactEdge *edge = contacts; edge && !passed.wall; edge = edge->next)
-            if (edge->other->GetType() == b2_staticBody && Crosses(*edge, start.centre, to, passed.normal))
-                passed.wall = edge->other;
-        return passed;
-    };
-    if (const Passed passed = findStatic(now); passed.wall) return passed;
-    for (b2ContactEdge *edge = contacts; edge; edge = edge->next) {
-        if (edge->other->GetType() != b2_kinematicBody) continue;
-        const b2Transform &before = PhyObject2D::Of(*edge->other).GetStart();
-        if (std::abs(b2MulT(before.q, edge->other->GetTransform().q).GetAngle()) > kMostTurn) continue;
-        const b2Vec2 carried = edge->other->GetWorldPoint(b2MulT(before, start.centre));
-        Passed passed{edge->other};
-        if (!Crosses(*edge, carried, now, passed.normal)) continue;
-        if (!findStatic(carried).wall) passed.shift = carried - start.centre; // else it would press him into a wall
-        return passed;
-    }
-    return {};
-}
-
-// In a heap the library gives up on whom it has followed for a while, and then even a floor no longer counts for him.
-// Who has come with his middle through something static, or through a lift, goes back to where he was, and stops there;
-// a lift has taken that place along. The script's filter has been heard: whom it lets through has no contact. But whom
-// it holds since this very step may have passed before that. And who began inside of something static is on his way
-// out, which may lead through what lies beside it.
-void PhyScene2D::TakeBackWhatFellThrough() {
-    for (const Start &start : starts_) {
-        b2Body &body = *start.body;
-        const Passed passed = FindPassed(start);
-        if (!passed.wall || IsInsideOfSomethingStatic(body, start.centre)) continue;
-        if (!HoldsItsCentre(body)) continue; // a ring may have it on the far side of a wall
-        const b2Vec2 velocity = body.GetLinearVelocity();
-        const b2Vec2 inwards = velocity - passed.wall->GetLinearVelocityFromWorldPoint(body.GetWorldCenter());
-        body.SetTransform(start.position + passed.shift, start.angle);
-        body.SetLinearVelocity(velocity - std::min(b2Dot(inwards, passed.normal), 0.f) * passed.normal);
-    }
 }
 
 void PhyScene2D::SettleAfterStep(PhyObject2D &object) { unsettled_.push_back(object.shared_from_this()); }
@@ -338,9 +213,7 @@ PhyJoint2D *PhyScene2D::FindContradiction(std::span<PhyObject2D *const> torn) {
 
 bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
     if (!filter_) return b2ContactFilter::ShouldCollide(a, b);
-    const bool holds = filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b));
-    if (holds && isStepping_) justMet_.emplace_back(a, b);
-    return holds;
+    return filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b));
 }
 
 void PhyScene2D::BeginContact(b2Contact *contact) {
@@ -348,9 +221,32 @@ void PhyScene2D::BeginContact(b2Contact *contact) {
         listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
 }
 
-void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *) {
-    if (listener_)
-        listener_->OnContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
+static bool TouchesGround(b2Body &body) {
+    for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
+        if (edge->other->GetType() == b2_staticBody && !PhyObject2D::Of(*edge->other).IsDriven() &&
+            edge->contact->GetManifold()->pointCount > 0) // a sensor's has none
+            return true;
+    return false;
+}
+
+// The solver then pushes the two apart by no more than this.
+static void LimitDepth(b2Contact &contact, float most) {
+    b2Manifold &manifold = *contact.GetManifold();
+    b2WorldManifold world;
+    contact.GetWorldManifold(&world);
+    const float depth = -*std::min_element(world.separations, world.separations + manifold.pointCount);
+    if (depth <= most) return;
+    const bool isOfB = manifold.type == b2Manifold::e_faceB; // whose surface has the point
+    const b2Body &body = *(isOfB ? contact.GetFixtureB() : contact.GetFixtureA())->GetBody();
+    manifold.localPoint -= (isOfB ? most - depth : depth - most) * body.GetLocalVector(world.normal);
+}
+
+void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *before) {
+    PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
+    // Between a press and the ground the ground is the stronger: else it lets through whoever is squeezed.
+    if (a.IsDriven() != b.IsDriven() && TouchesGround(*(a.IsDriven() ? b : a).GetBody()))
+        LimitDepth(*contact, kDeepestPush);
+    if (listener_ && (isFirstPart_ || before->pointCount == 0)) listener_->OnContact(a, b); // once in a step
 }
 
 void PhyScene2D::EndContact(b2Contact *contact) {

@@ -9,8 +9,6 @@
 #include <deque>
 #include <map>
 
-struct b2ContactEdge;
-
 namespace kivo::physics2d {
 
 class PhyJoint2D;
@@ -57,26 +55,9 @@ public:
 private:
     using ObjectPtr = std::shared_ptr<PhyObject2D>;
     using Leap = std::pair<float, b2Body *>;
-    struct Start {
-        b2Body *body;
-        b2Vec2 centre, position;
-        float angle;
-    };
-    // What a body has come through in a step.
-    struct Passed {
-        const b2Body *wall = nullptr;
-        b2Vec2 normal{0, 0}; // of the side on which the body was
-        b2Vec2 shift{0, 0};  // by which a lift has taken that place along
-    };
-
     bool RefusesChanges() const;
+    void StepPart(float seconds);
     void FollowTheFastest(float seconds);
-    void NoteStarts();
-    bool HaveJustMet(b2Fixture &a, b2Fixture &b) const;
-    // Whether the way leads through the other one of the contact, and on which side it enters.
-    bool Crosses(const b2ContactEdge &edge, const b2Vec2 &from, const b2Vec2 &to, b2Vec2 &normal) const;
-    Passed FindPassed(const Start &start) const;
-    void TakeBackWhatFellThrough();
     void BringBackTheLost();
     static PhyJoint2D *FindContradiction(std::span<PhyObject2D *const> torn);
     void End();
@@ -97,13 +78,12 @@ private:
     IColCallback *listener_ = nullptr;
     bool isStepping_ = false;
     bool isReleased_ = false;
+    bool isFirstPart_ = true; // of a step
 
     std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
     std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
-    std::vector<Leap> leaps_;                                  // of the fast ones, in this step
-    std::vector<Start> starts_;                                // of the step, for all that can fall
-    std::vector<std::pair<b2Fixture *, b2Fixture *>> justMet_; // in this step, and the script's filter holds them
+    std::vector<Leap> leaps_; // of the fast ones, in a part of this step
 };
 
 } // namespace kivo::physics2d

@@ -1,4 +1,4 @@
-// Heaps on thin floors and lifts, from which nothing may fall through, and heroes who are inside the ground.
+// Heaps on thin floors and lifts, from which nothing may fall through, and heroes in presses, doors and the ground.
 #include "engine/physics2d/IColSys2D.h"
 
 #include <gtest/gtest.h>
@@ -18,14 +18,10 @@ public:
 
     float Number(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random_); }
     IPhyObject2D &Add(const Vector2 &half, const Vector2 &position, BodyType type = BodyType::Dynamic) {
-        IPhyObject2D &box = *GetSystem().CreateBox(half);
-        box.SetBodyType(type);
-        box.SetDensity(1);
-        box.SetFriction(0.4f);
-        box.SetRestitution(0);
-        box.SetPosition(position);
-        scene_->AddObject(&box);
-        return box;
+        return Add(*GetSystem().CreateBox(half), position, type);
+    }
+    IPhyObject2D &AddBall(float radius, const Vector2 &position, BodyType type = BodyType::Dynamic) {
+        return Add(*GetSystem().CreateCircle(radius), position, type);
     }
     // The filter then lets nobody through, but is asked.
     void Filter() { scene_->SetContactFilterCallback(this); }
@@ -35,9 +31,22 @@ public:
         const Vector2 end{hinge.x - door.GetPosition().x, hinge.y - door.GetPosition().y};
         return scene_->CreateJoint({&post, &door, false, {}, end, RevoluteJoint{0, {true, -0.1f, 0.1f}, {}}});
     }
+    std::unique_ptr<IPhyJoint2D> Tie(IPhyObject2D &a, IPhyObject2D &b) {
+        const Vector2 way{b.GetPosition().x - a.GetPosition().x, b.GetPosition().y - a.GetPosition().y};
+        return scene_->CreateJoint({&a, &b, true, {}, {}, DistanceJoint{std::hypot(way.x, way.y), 0, 0}});
+    }
     void Step(int frames) { scene_->Step(1 / float(frames)); }
 
 private:
+    IPhyObject2D &Add(IPhyObject2D &object, const Vector2 &position, BodyType type) {
+        object.SetBodyType(type);
+        object.SetDensity(1);
+        object.SetFriction(0.4f);
+        object.SetRestitution(0);
+        object.SetPosition(position);
+        scene_->AddObject(&object);
+        return object;
+    }
     bool ShouldCollide(IPhyObject2D &, IPhyObject2D &) override { return true; }
     void OnBeginContact(IPhyObject2D &, IPhyObject2D &) override {}
     void OnContact(IPhyObject2D &, IPhyObject2D &) override {}
@@ -85,6 +94,7 @@ int CountLost(const Ground &ground, int frames, uint32_t seed) {
         things.push_back(&world.Add(half, {world.Number(-1, 1), 1 + 0.4f * float(i)}));
         things.back()->SetRotation(world.Number(0, 3));
     }
+    const auto rope = world.Tie(*things[0], *things[1]);
     for (int step = 0; step < 4 * frames; ++step) {
         const float time = float(step) / float(frames), way = ground.speed * std::sin(time);
         if (ground.type == BodyType::Kinematic)
@@ -146,21 +156,125 @@ TEST(Heaps, WindmillMovesNobodyBesideIt) {
 }
 
 // A block is set on a hero in a pit of blocks: jumping brings him out of it.
-TEST(Heaps, GroundLetsOutWhoIsInsideOfIt) {
-    for (float x : {-0.15f, -0.05f, 0.f, 0.05f, 0.15f}) {
-        World world(0);
-        for (int i = -4; i < 5; ++i) world.Add({0.5f, 0.5f}, {float(i), -0.5f}, BodyType::Static);
-        for (float side : {-1.f, 1.f}) world.Add({0.5f, 0.5f}, {side, 0.5f}, BodyType::Static);
-        IPhyObject2D &hero = world.Add({0.3f, 0.48f}, {x, 0.49f});
-        hero.SetFixedRotation(true);
-        for (int step = 0; step < 15; ++step) world.Step(30);
-        world.Add({0.5f, 0.5f}, {0, 0.5f}, BodyType::Static);
-        float highest = 0;
-        for (int step = 0; step < 90; ++step) {
-            if (step % 15 == 0) hero.SetLinearVelocity({0, 8});
-            world.Step(30);
-            highest = std::max(highest, hero.GetPosition().y);
+TEST(Heaps, WhoIsInsideOfABlockGetsOut) {
+    for (BodyType type : {BodyType::Static, BodyType::Kinematic})
+        for (float x : {-0.15f, -0.05f, 0.f, 0.05f, 0.15f}) {
+            World world(0);
+            for (int i = -4; i < 5; ++i) world.Add({0.5f, 0.5f}, {float(i), -0.5f}, BodyType::Static);
+            for (float side : {-1.f, 1.f}) world.Add({0.5f, 0.5f}, {side, 0.5f}, BodyType::Static);
+            IPhyObject2D &hero = world.Add({0.3f, 0.48f}, {x, 0.49f});
+            hero.SetFixedRotation(true);
+            for (int step = 0; step < 15; ++step) world.Step(30);
+            world.Add({0.5f, 0.5f}, {0, 0.5f}, type);
+            float highest = 0;
+            for (int step = 0; step < 90; ++step) {
+                if (step % 15 == 0) hero.SetLinearVelocity({0, 8});
+                world.Step(30);
+                highest = std::max(highest, hero.GetPosition().y);
+            }
+            EXPECT_GT(highest, 2) << "at " << x << ", type " << int(type);
         }
-        EXPECT_GT(highest, 2) << "at " << x;
+}
+
+// It comes down to the height of his knees, and goes up again.
+TEST(Heaps, PressLosesNobody) {
+    for (BodyType type : {BodyType::Static, BodyType::Kinematic})
+        for (int frames : {20, 30, 60}) {
+            int lost = 0;
+            for (int i = 0; i < 60; ++i) {
+                World world(0);
+                for (int x = -5; x < 6; ++x) world.Add({0.5f, 0.5f}, {float(x), -0.5f}, BodyType::Static);
+                IPhyObject2D &press = world.Add({1.5f, 0.4f}, {0, 3}, type);
+                IPhyObject2D &hero = world.Add({0.22f, 0.75f}, {-1 + float(i) / 30, 0.76f});
+                hero.SetFixedRotation(true);
+                for (float speed = -2; press.GetPosition().y <= 3;) {
+                    const float y = press.GetPosition().y;
+                    if (y < 0.5f) speed = 2;
+                    if (type == BodyType::Static)
+                        press.SetPosition({0, y + speed / float(frames)});
+                    else
+                        press.SetLinearVelocity({0, speed});
+                    world.Step(frames);
+                }
+                for (int step = 0; step < frames; ++step) world.Step(frames);
+                lost += hero.GetPosition().y < 0;
+            }
+            EXPECT_EQ(lost, 0) << frames << " frames a second, type " << int(type);
+        }
+}
+
+// A round one comes down on a ball between two walls.
+TEST(Heaps, RoundPressLosesNoBall) {
+    for (int frames : {20, 60}) {
+        int lost = 0;
+        for (int i = 0; i < 40; ++i) {
+            World world(0);
+            for (int x = -5; x < 6; ++x) world.Add({0.5f, 0.5f}, {float(x), -0.5f}, BodyType::Static);
+            IPhyObject2D &press = world.AddBall(1, {0, 4}, BodyType::Kinematic);
+            IPhyObject2D &ball = world.AddBall(0.45f, {-0.3f + float(i) / 66, 0.45f});
+            ball.SetFriction(0);
+            for (float x : {-1.f, 1.f}) world.Add({0.2f, 3}, {x, 3}, BodyType::Static);
+            for (float speed = -4; press.GetPosition().y <= 4;) {
+                if (press.GetPosition().y < 1.1f) speed = 4;
+                press.SetLinearVelocity({0, speed});
+                world.Step(frames);
+            }
+            lost += ball.GetPosition().y < 0;
+        }
+        EXPECT_EQ(lost, 0) << frames << " frames a second";
     }
+}
+
+// Two doors meet on a hero in the midst of a jump: he comes down to the floor.
+TEST(Heaps, DoorsHoldNobodyInTheAir) {
+    for (float speed : {1.f, 3.f, 6.f}) {
+        World world(0);
+        for (float y : {-0.5f, 3.5f}) world.Add({10, 0.5f}, {0, y}, BodyType::Static);
+        IPhyObject2D &left = world.Add({0.3f, 1.49f}, {-2, 1.5f}, BodyType::Kinematic);
+        IPhyObject2D &right = world.Add({0.3f, 1.49f}, {2, 1.5f}, BodyType::Kinematic);
+        IPhyObject2D &hero = world.Add({0.25f, 0.5f}, {0.1f, 0.51f});
+        hero.SetFriction(0);
+        hero.SetFixedRotation(true);
+        for (int step = 0; step < 180; ++step) {
+            const float way = std::clamp(-0.305f - left.GetPosition().x, 0.f, speed / 30); // until they touch
+            left.SetLinearVelocity({way * 30, 0});
+            right.SetLinearVelocity({-way * 30, 0});
+            if (step % 15 == 0 && step < 90) hero.SetLinearVelocity({0, 5});
+            world.Step(30);
+        }
+        EXPECT_NEAR(hero.GetPosition().y, 0.5f, 0.1f) << speed;
+    }
+}
+
+// Ten at a time, from a shotgun. A few are pushed through it by those behind them.
+TEST(Heaps, PelletsHardlyPassAPlankThatStandsFree) {
+    int passed = 0;
+    for (uint32_t seed = 0; seed < 200; ++seed) {
+        World world(seed);
+        world.Add({60, 1}, {0, -1}, BodyType::Static);
+        IPhyObject2D &plank = world.Add({0.1f, 1.5f}, {5, 1.5f});
+        plank.SetDensity(50);
+        std::vector<IPhyObject2D *> pellets;
+        for (int i = 0; i < 10; ++i) {
+            pellets.push_back(&world.AddBall(0.05f, {world.Number(-0.3f, 0.3f), world.Number(1.25f, 1.55f)}));
+            pellets.back()->SetLinearVelocity({40, world.Number(-2, 2)});
+        }
+        for (int step = 0; step < 15; ++step) world.Step(30);
+        passed += int(std::ranges::count_if(
+            pellets, [&](IPhyObject2D *pellet) { return pellet->GetPosition().x > plank.GetPosition().x + 0.1f; }));
+    }
+    EXPECT_LT(passed, 10);
+}
+
+// A hand that is moved by its position presses down the end of a plank on a ledge.
+TEST(Heaps, PressMovesALever) {
+    World world(0);
+    world.Add({0.4f, 0.5f}, {0, 0}, BodyType::Static);
+    IPhyObject2D &plank = world.Add({1.5f, 0.1f}, {0, 0.6f});
+    IPhyObject2D &hand = world.Add({0.2f, 0.2f}, {1.2f, 1}, BodyType::Static);
+    for (int step = 0; step < 20; ++step) {
+        hand.SetPosition({1.2f, hand.GetPosition().y - 0.05f});
+        world.Step(30);
+    }
+    EXPECT_LT(plank.GetRotation(), -0.3f);
 }

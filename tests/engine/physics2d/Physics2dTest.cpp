@@ -418,6 +418,29 @@ while not heard: run(1))"),
         "([True], False, '-9 5 1', 2, '6 0')");
 }
 
+TEST_F(Physics2d, ALongStepIsOneToTheScript) {
+    // Forces act for as long as it lasts, a contact is told once, and what is switched off is so at once.
+    ASSERT_EQ(Execute(R"(
+crate = put(V(0.5, 0.5), 0, 0.5, 1, restitution=0, allow_sleeping=False)
+cart = put(V(0.5, 0.5), 0, 90, 1, allow_sleeping=False)
+mine = put(V(0.5, 0.5), 9, 0.6, 1)
+run()
+def stop(a, b):
+    if mine in (a, b): mine.active = False
+s.collided_callback, s.first_collided = lambda a, b: heard.append(crate in (a, b)), stop
+mine.position, mine.linear_velocity, cart.linear_velocity = V(9, 0.6), V(30, -30), V(0, 0)
+cart.apply_force(V(60, 0), cart.position)
+s.update(0.05)
+speed, place = cart.linear_velocity.x, mine.position.x
+s.update(0.05))"),
+              "");
+    ExpectResults({{"r(speed, cart.linear_velocity.x), heard.count(True), place < 9.6", "('3 3', 2, True)"}});
+    for (const char *seconds : {"0", "0.001", "0.25", "1000"})
+        EXPECT_EQ(Execute("place = cart.position; s.update(" + std::string(seconds) + ")"), "") << seconds;
+    // The last was a single part, as a heap takes minutes for several: the library moves nobody further in one.
+    ExpectResults({{"r((cart.position - place).length)", "'2'"}});
+}
+
 TEST_F(Physics2d, APortalSendsWhatRunsIntoItOnWithTheVelocityItIsGiven) {
     ASSERT_EQ(Execute(R"(
 def travel(*changes):

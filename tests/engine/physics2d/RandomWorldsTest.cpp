@@ -35,7 +35,8 @@ public:
     void Step() {
         if (Number(0, 1) < 0.3f) Change();
         if (Number(0, 1) < 0.05f) joints_[Index(std::size(joints_))] = MakeJoint();
-        ASSERT_TRUE(scene_->Step(1.0f / 60));
+        constexpr float kSeconds[] = {1 / 60.f, 1 / 60.f, 1 / 30.f, 1 / 20.f, 0, 1 / 144.f, 0.3f};
+        ASSERT_TRUE(scene_->Step(kSeconds[Index(std::size(kSeconds))]));
         for (const Thing &thing : things_) {
             const Vector2 place = thing.object->GetPosition(), velocity = thing.object->GetLinearVelocity();
             const float turn = thing.object->GetRotation() + thing.object->GetAngularVelocity();
