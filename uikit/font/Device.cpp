@@ -12,7 +12,7 @@ namespace {
 struct SetText {
     RefPtr<FontFreeType> font;
     std::vector<FontFreeType *> drawnBy; // for each cell; null when it is not drawn
-    std::vector<int> depths;             // of each cell, below the baseline
+    std::vector<GlyphBitmap> glyphs;     // the same, only measured
     std::vector<TextCell> cells;
     Size size;
 };
@@ -24,13 +24,13 @@ std::optional<SetText> setText(std::string_view text, const FontDefinition &defi
     if (!set.font) return {};
     FontFreeType &font = *set.font;
     set.drawnBy.reserve(codes.size());
+    set.glyphs.reserve(codes.size());
     set.cells.reserve(codes.size());
     for (char16_t before = 0; const char16_t code : codes) {
         const char16_t shown = getShownCode(code);
         FontFreeType *drawnBy =
             set.drawnBy.emplace_back(code < ' ' && code != '\t' ? nullptr : font.findFontFor(shown));
-        const GlyphBitmap glyph = drawnBy ? drawnBy->measureGlyph(shown) : GlyphBitmap{};
-        set.depths.push_back(glyph.height - glyph.top);
+        const GlyphBitmap &glyph = set.glyphs.emplace_back(drawnBy ? drawnBy->measureGlyph(shown) : GlyphBitmap{});
         set.cells.push_back({code, float(glyph.advance), float(font.getKerning(before, shown))});
         if (code != kSoftHyphen) before = code;
     }
@@ -58,31 +58,33 @@ std::vector<LetterPlace> Device::measureText(std::string_view text, const FontDe
 TextPicture Device::getTextureDataForText(std::string_view text, const FontDefinition &definition) {
     std::optional<SetText> set = setText(text, definition);
     if (!set) return {};
-    const auto &[main, drawnBy, depths, cells, size] = *set;
+    const auto &[main, drawnBy, glyphs, cells, size] = *set;
 
     const int boxHeight = truncateLength(size.height);
-    int64_t height = boxHeight;
     const auto isInBox = [&](const TextCell &cell) {
         return cell.pen.y + float(main->getFontMaxHeight()) <= float(boxHeight);
     };
-    const auto getBaseline = [&](const TextCell &cell) {
-        return int64_t(truncateLength(cell.pen.y)) + main->getFontAscender();
+    const auto getTop = [&](size_t i) {
+        return int64_t(truncateLength(cells[i].pen.y)) + main->getFontAscender() - glyphs[i].top;
     };
-    for (size_t i = 0; i < cells.size(); ++i)
-        if (isInBox(cells[i])) height = std::max(height, getBaseline(cells[i]) + depths[i]);
+    int64_t top = 0, bottom = boxHeight;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        top = std::min(top, getTop(i));
+        if (isInBox(cells[i])) bottom = std::max(bottom, getTop(i) + glyphs[i].height);
+    }
 
     // White where it is clear, too, or filtering would darken the letters' edges.
-    TextPicture picture = TextPicture::create(truncateLength(size.width), height, {255, 255, 255, 0});
-    picture.overhang = int(height - boxHeight);
+    TextPicture picture = TextPicture::create(truncateLength(size.width), bottom - top, {255, 255, 255, 0});
+    picture.above = int(-top);
+    picture.below = int(bottom - boxHeight);
     const int largestSide = Configuration::getInstance()->getMaxTextureSize();
     for (size_t i = 0; i < cells.size(); ++i) {
         const TextCell &cell = cells[i];
         if (!(cell.pen.y < float(boxHeight))) break;
         if (!drawnBy[i] || cell.isHidden) continue;
         GlyphBitmap glyph = drawnBy[i]->getGlyphBitmap(getShownCode(cell.code), largestSide);
-        const int64_t top = getBaseline(cell) - glyph.top;
-        if (!isInBox(cell)) glyph.height = int(std::min<int64_t>(glyph.height, boxHeight - top));
-        picture.drawGlyph(glyph, truncateLength(cell.pen.x) + glyph.left, top,
+        if (!isInBox(cell)) glyph.height = int(std::min<int64_t>(glyph.height, boxHeight - getTop(i)));
+        picture.drawGlyph(glyph, truncateLength(cell.pen.x) + glyph.left, getTop(i) - top,
                           [](Color4B &pixel, uint8_t coverage) { pixel.a = std::max(pixel.a, coverage); });
     }
     return picture;

@@ -30,7 +30,8 @@ struct TextPicture {
     int width = 0;
     int height = 0;
     std::vector<Color4B> pixels;
-    int overhang = 0; // of the height: rows under the text's box, for letters that are lower than their line
+    // Of the height: rows over and under the text's box, for letters that are higher or lower than their line.
+    int above = 0, below = 0;
 };
 
 } // namespace cocos2d

@@ -81,14 +81,16 @@ FontDefinition Label::describeSystemText() const {
             _settings.dimensions * scale, _settings.maxLineWidth * scale};
 }
 
-// The whole text is one letter, and may reach below the label.
+// The whole text is one letter, and may reach beyond the label.
 Size Label::layOutSystemText() {
     _systemText = makeRef<Texture2D>();
     TextPicture picture = Device::getTextureDataForText(_settings.text, describeSystemText());
-    const float overhang = float(picture.overhang) / Director::getInstance()->getContentScaleFactor();
+    const float scale = Director::getInstance()->getContentScaleFactor();
+    const float above = float(picture.above) / scale, below = float(picture.below) / scale;
     if (!std::move(picture).moveInto(*_systemText)) return {};
-    const Size whole = _systemText->getContentSize(), size{whole.width, whole.height - overhang};
-    _letters.push_back({_systemText, {Vec2::ZERO, _systemText->getContentSizeInPixels()}, {0, size.height}, whole});
+    const Size whole = _systemText->getContentSize(), size{whole.width, whole.height - above - below};
+    _letters.push_back(
+        {_systemText, {Vec2::ZERO, _systemText->getContentSizeInPixels()}, {0, size.height + above}, whole});
     return size;
 }
 

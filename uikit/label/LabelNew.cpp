@@ -112,11 +112,11 @@ bool LabelNew::updateTexture() {
     const RefPtr texture = makeRef<Texture2D>();
     TextPicture picture = Device::getTextureDataForText(
         _string, {_fontName, truncateLength(_fontSize * scale), _alignment, _vAlignment, _dimensions * scale});
-    const float overhang = float(picture.overhang) / scale;
+    const float above = float(picture.above) / scale, below = float(picture.below) / scale;
     std::move(picture).moveInto(*texture);
     const Size whole = texture->getContentSize();
-    setSpriteFrame(SpriteFrame::createWithTexture(texture, {Vec2::ZERO, whole}, false, {0, -overhang / 2},
-                                                  {whole.width, whole.height - overhang}));
+    setSpriteFrame(SpriteFrame::createWithTexture(texture, {Vec2::ZERO, whole}, false, {0, (above - below) / 2},
+                                                  {whole.width, whole.height - above - below}));
     return true;
 }
 

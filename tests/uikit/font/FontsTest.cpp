@@ -139,23 +139,30 @@ TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
 }
 
 // Lines are as high as the font asks, which is less than its letters need at some sizes.
-TEST_F(Fonts, LettersThatReachBelowTheirLineAreDrawnWhole) {
-    int lower = 0;
+TEST_F(Fonts, LettersThatReachBeyondTheirLineAreDrawnWhole) {
+    int higher = 0, lower = 0;
     for (int size = 8; size < 33; ++size)
-        for (const char *text : {"_", "gjy", "g\ng"}) {
-            const auto draw = [&](const Size &box) {
-                return Device::getTextureDataForText(text, {kSans, size, LEFT, {}, box});
+        for (const char *text : {"_", "gjy", "g\ng", "ẤN ĐỘ", "É", "Ấ\nẤg"}) {
+            const auto draw = [&](const Size &box, TextVAlignment vertical = TextVAlignment::TOP) {
+                return Device::getTextureDataForText(text, {kSans, size, LEFT, vertical, box});
             };
             const TextPicture bare = draw({});
-            const float height = float(bare.height - bare.overhang);
+            const float height = float(bare.height - bare.above - bare.below);
             EXPECT_EQ(findInk(bare), findInk(draw({0, 200}))) << text << size;
             EXPECT_EQ(findInk(bare), findInk(draw({0, height}))) << text << size;
-            EXPECT_LE(findInk(draw({0, height - 1})).getMaxY(), height - 1) << text << size;
+            EXPECT_EQ(findInk(bare).size, findInk(draw({0, 200}, TextVAlignment::CENTER)).size) << text << size;
+            const TextPicture lowBox = draw({0, height - 1});
+            EXPECT_EQ(lowBox.above, bare.above) << text << size;
+            EXPECT_LE(findInk(lowBox).getMaxY(), float(lowBox.above) + height - 1) << text << size;
+
+            // And the label is as large as ever, with its base line where it was.
             const Label &label = *Label::createWithSystemFont(text, kSans, float(size));
             EXPECT_EQ(label.getContentSize().height, height);
             EXPECT_EQ(LabelNew::create(text, kSans, float(size))->getContentSize(), label.getContentSize());
-            lower += bare.overhang > 0;
+            higher += bare.above > 0;
+            lower += bare.below > 0;
         }
+    EXPECT_GT(higher, 0);
     EXPECT_GT(lower, 0);
 }
 

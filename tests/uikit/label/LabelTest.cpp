@@ -93,6 +93,16 @@ TEST_F(Labels, ATabIsAsWideAsFourBlanks) {
               widthOf(Label::createWithSystemFont("1    2", kSans, 20)));
 }
 
+TEST_F(Labels, ASystemTextReachesBeyondItsBoxWhereItsLettersDo) {
+    for (const auto &[text, above, below] : {std::tuple("H", 0, 0), {"ẤH", 2, 0}, {"Ấ_", 2, 1}}) {
+        scene->removeAllChildren();
+        const Size size = show(Label::createWithSystemFont(text, kSans, 20))->getContentSize();
+        show(LabelNew::create(text, kSans, 20));
+        const Rect whole(0, float(-below), size.width, size.height + float(above + below));
+        EXPECT_THAT(listRects(), ElementsAre(whole, whole)) << text;
+    }
+}
+
 TEST_F(Labels, ASoftHyphenShowsAtALinesEndAlone) {
     const std::string text = "Donau\u00addampf\u00adschiff";
     Label *label = showSans(text), *plain = showSans("Donaudampf-");
