@@ -15,8 +15,6 @@ using LinearGravity = LinearLayoutParameter::LinearGravity;
 constexpr LinearGravity kGravities[] = {LinearGravity::LEFT, LinearGravity::RIGHT,  LinearGravity::CENTER_HORIZONTAL,
                                         LinearGravity::TOP,  LinearGravity::BOTTOM, LinearGravity::CENTER_VERTICAL};
 
-constexpr float kAnswerSeconds = 1; // until what a click asks for is there, perhaps from a server
-
 } // namespace
 
 ListView::ListView() {
@@ -65,9 +63,9 @@ void ListView::addChild(Node *child, int localZOrder, int tag) {
 // From the back, where removing all costs nothing.
 void ListView::onChildLeaving(Node *child) {
     const auto place = std::ranges::find(_places | std::views::reverse, child, &Place::item);
-    if (place != _places.rend()) place->item = nullptr;
-    while (!_places.empty() && !_places.back().item) _places.pop_back();
-    if (child == _inHand) _inHand = nullptr;
+    if (place != _places.rend() && child == _touched) place->item = nullptr;
+    if (place != _places.rend() && child != _touched) _places.erase(place.base() - 1);
+    if (child == _touched) _touched = nullptr;
     const auto found = std::ranges::find(_items | std::views::reverse, child);
     if (found == _items.rend()) return;
     const auto next = _items.erase(found.base() - 1);
@@ -101,12 +99,6 @@ void ListView::doLayout() {
     if (_refreshDirty) refreshView();
 }
 
-// However long the frame was, what has changed in it is laid out first.
-void ListView::update(float seconds) {
-    if (!isPressed() && !_refreshDirty && (_inHandSeconds -= seconds) < 0) _inHand = nullptr;
-    ScrollView::update(seconds);
-}
-
 // A parameter that others hold too is not the list's to change.
 void ListView::renewLayoutParameter(Widget &item, bool isFirst) const {
     auto *parameter = dynamic_cast<LinearLayoutParameter *>(item.getLayoutParameter());
@@ -122,28 +114,21 @@ void ListView::renewLayoutParameter(Widget &item, bool isFirst) const {
 void ListView::refreshView() {
     const RefPtr self(this);
     const float scrolled = getScrolled();
-    const bool isFollowing = keepsWhatIsSeen() && followsItsEnd();
-    const std::optional<Place> landmark = keepsWhatIsSeen() ? findLandmark() : std::nullopt;
-    _places.clear();
+    const bool wasAtEnd = isHorizontal() ? !hasRoom(-1, &Vec2::x) : !hasRoom(1, &Vec2::y);
+    const std::vector<Place> before = std::exchange(_places, {});
     float length = 0;
     for (int index = 0; Widget * item : _items) {
         const Size size = item->getFootprint().size;
-        if (index) length += _itemsMargin;
-        _places.push_back({item, length, isHorizontal() ? size.width : size.height});
-        length += _places.back().length;
+        const float start = length + (index ? _itemsMargin : 0);
+        length = start + (isHorizontal() ? size.width : size.height);
+        _places.push_back({item, start, length});
         renewLayoutParameter(*item, index == 0);
         item->setLocalZOrder(index++);
     }
     _refreshDirty = false; // before the listener hears of the new size, and asks for it
     setInnerContainerSize(isHorizontal() ? Size{length, 0} : Size{0, length});
     _inner->forceDoLayout();
-    if (isFollowing) return setScrolled(INFINITY);
-    if (!landmark) return;
-    const auto now = std::ranges::find(_places, landmark->item, &Place::item);
-    if (now == _places.end()) return;
-    // One that closes gives up first what is hidden of it.
-    const float hidden = scrolled - landmark->start, seen = landmark->length - hidden;
-    setScrolled(now->start + std::min(hidden, std::max(now->length - seen, 0.f)));
+    if (keepsWhatIsSeen() && !before.empty()) keepInPlace(before, scrolled, wasAtEnd);
 }
 
 float ListView::getScrolled() const {
@@ -156,40 +141,45 @@ void ListView::setScrolled(float scrolled) {
     if (std::isfinite(way)) shiftInnerContainer(isHorizontal() ? Vec2{-way, 0} : Vec2{0, way});
 }
 
-std::vector<ListView::Place>::const_iterator ListView::findEdge() const {
-    return std::ranges::upper_bound(_places, std::max(getScrolled(), 0.f), {}, &Place::start) - 1;
+ListView::Place ListView::findNow(const Place &before) const {
+    const auto now = std::ranges::find(_places, before.item, &Place::item);
+    return now == _places.end() ? Place{nullptr, before.start, before.start} : *now;
 }
 
-// As a full chat does. What only comes below leaves the list where it is, and one that was seen whole and grows is at
-// its beginning.
-bool ListView::followsItsEnd() const {
-    const Vec2 lowest = getLowestPosition();
-    const float scrolled = getScrolled();
-    if (_places.empty() || _items.back() == _places.back().item) return false;
-    if (!(scrolled >= (isHorizontal() ? -lowest.x : -lowest.y) - kAtEdge)) return false;
-    if (scrolled <= kAtEdge && _items.size() > _places.size()) return false;
-    return std::any_of(_places.begin(), findEdge() + 1, [](const Place &place) { return !place.item; });
+// What comes at the beginning is to be seen, and so is the end of a full chat, which loses its first items but not all.
+// A pressed item stays under the finger, and only when it is let go does the list go there.
+void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd) {
+    const auto touched = std::ranges::find(before, _touched, &Place::item);
+    const bool isSeen = touched != before.end() && touched->end > scrolled && touched->start < scrolled + getLength();
+    if (!isSeen) _touched = nullptr;
+
+    std::optional<float> home;
+    if (wasAtEnd && before.front().item && before.front().start > 0) home = INFINITY;
+    if (scrolled <= kAtEdge) home = 0;
+    if (_touched && isPressed()) {
+        if (home) _home = home;
+        setScrolled(scrolled + findNow(*touched).start - touched->start);
+    } else {
+        setScrolled(home ? *home : findScrolled(before, isSeen ? touched : before.end(), scrolled));
+    }
 }
 
-// What opens does it downwards, so it is the item in hand, else the one at the view's edge, be it partly hidden. When
-// that has left, it is what has come for it, or else the next, which is then to be seen whole. At the beginning there
-// is none, for what comes there is to be seen.
-std::optional<ListView::Place> ListView::findLandmark() const {
-    const float begin = getScrolled(), length = isHorizontal() ? getContentSize().width : getContentSize().height;
-    if (!(begin > kAtEdge) || _places.empty()) return {};
-    const auto edge = findEdge();
-    if (const auto held = std::find_if(edge, _places.end(), [&](const Place &place) { return place.item == _inHand; });
-        _inHand && held != _places.end() && held->start < begin + length)
-        return *held;
-    if (edge->item) return *edge;
+// The first item that is seen whole stays where it is, or the touched one before it. Where there is none, or the
+// touched one has left its place to the next, the last above stays.
+float ListView::findScrolled(const std::vector<Place> &before, Touched touched, float scrolled) const {
+    auto landmark = std::min(touched, std::ranges::lower_bound(before, scrolled, {}, &Place::start));
+    const bool isSeen = landmark != before.end() && landmark->start < scrolled + getLength();
+    const bool hasLeft = touched != before.end() && !touched->item;
+    if ((!isSeen || hasLeft) && landmark != before.begin()) --landmark;
+    const float way = findNow(*landmark).start - landmark->start;
+    if (touched == before.end()) return scrolled + way;
 
-    const auto isHere = [](const Place &place) { return place.item != nullptr; };
-    const auto above = std::find_if(std::reverse_iterator(edge), _places.rend(), isHere);
-    const auto gone = above - std::reverse_iterator(edge);
-    const ssize_t successor = (above == _places.rend() ? 0 : getIndex(above->item) + 1) + gone;
-    const Widget *next = std::find_if(edge, _places.end(), isHere)->item;
-    if (successor >= getIndex(next)) return Place{next, begin, 0};
-    return Place{_items[size_t(successor)], edge->start, edge->length};
+    // The touched one makes room for what comes before it, but does not go up for what leaves. When it closes, or
+    // leaves, what is there is to be seen from its top.
+    const Place now = findNow(*touched);
+    const bool isLower = now.end - now.start < touched->end - touched->start;
+    return (isLower ? std::min(scrolled, touched->start) : scrolled) +
+           (now.item ? std::min(way, now.start - touched->start) : way);
 }
 
 // --- Selection
@@ -197,15 +187,17 @@ std::optional<ListView::Place> ListView::findLandmark() const {
 // The scroll view comes first: it lets go, and takes the highlight away where the touch is no click.
 void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *touch) {
     ScrollView::interceptTouchEvent(type, sender, touch);
+    if (type == TouchEventType::BEGAN || !sender->isHighlighted()) _touched = nullptr;
     if (type == TouchEventType::MOVED) return;
+    const std::optional<float> home = std::exchange(_home, {});
+    if (home && type != TouchEventType::BEGAN && !isThrown()) setScrolled(*home);
     Node *item = sender;
     while (item && item->getParent() != _inner) item = item->getParent();
     const ssize_t index = getIndex(dynamic_cast<Widget *>(item));
     if (index < 0) return;
     _curSelectedIndex = index;
-    _inHand = _items[size_t(index)];
-    _inHandSeconds = kAnswerSeconds;
     if (!sender->isHighlighted()) return;
+    _touched = _items[size_t(index)];
     if (type == TouchEventType::BEGAN) selectedItemEvent(EventType::ON_SELECTED_ITEM_START);
     if (type == TouchEventType::ENDED) selectedItemEvent(EventType::ON_SELECTED_ITEM_END);
 }

@@ -6,9 +6,9 @@ namespace cocos2d::ui {
 
 // A scroll view whose content is its items, one below the other or side by side. Each widget that is added to it is an
 // item, until it leaves the inner container in whatever way. The list gives the items their z orders and layout
-// parameters, and lays them out once before the next drawing, however many have changed. What the player sees then
-// stays where it is, unless that is the beginning: the item in his hand, else the first in sight. At its end a list
-// that loses items above as others come below stays there.
+// parameters, and lays them out once before the next drawing, however many have changed. What the player sees whole
+// then stays where it is, unless that is the beginning, and so does what he presses. A tapped item opens downwards, or
+// leaves its place to the next. At its end a list that loses its first items as others come below stays there.
 //
 // An index that is out of range does nothing.
 class ListView : public ScrollView, private Layout::Observer {
@@ -47,7 +47,6 @@ public:
     void setLayoutType(Type) override {}
     void requestDoLayout() override { _refreshDirty = true; }
     void doLayout() override;
-    void update(float seconds) override;
 
     // --- Selection, by a touch on a widget that takes touches: the item, or one within it
 
@@ -74,29 +73,31 @@ protected:
 
 private:
     struct Place {
-        const Widget *item;  // null: it has left since
-        float start, length; // from the beginning of the content
+        const Widget *item; // null: the touched one, which has left since
+        float start, end;   // from the beginning of the content
     };
+    using Touched = std::vector<Place>::const_iterator; // the end: none that is in sight
 
     void onChildChanged() override { _refreshDirty = true; }
     void onChildLeaving(Node *child) override;
     bool isHorizontal() const { return getDirection() == Direction::HORIZONTAL; }
     void renewLayoutParameter(Widget &item, bool isFirst) const;
     void refreshView();
+    float getLength() const { return isHorizontal() ? getContentSize().width : getContentSize().height; }
     // From the beginning of the content to that of the view.
     float getScrolled() const;
     // As far as there is content.
     void setScrolled(float scrolled);
-    // The last place that begins before the view does, or with it. The list was not empty.
-    std::vector<Place>::const_iterator findEdge() const;
-    bool followsItsEnd() const;
-    // An item by which the player sees whether the content moves, and where it was, or is to be.
-    std::optional<Place> findLandmark() const;
+    // Of no length where its item has left.
+    Place findNow(const Place &before) const;
+    // After a layout, all that they are told is as of before it.
+    void keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd);
+    float findScrolled(const std::vector<Place> &before, Touched touched, float scrolled) const;
 
-    std::vector<Widget *> _items;    // the inner container holds them
-    std::vector<Place> _places;      // as of the last layout; the last is of one that has not left
-    const Widget *_inHand = nullptr; // touched, or just let go; to be compared alone
-    float _inHandSeconds = 0;        // that it stays so without a touch
+    std::vector<Widget *> _items;     // the inner container holds them
+    std::vector<Place> _places;       // as of the last layout, without those that have left
+    const Widget *_touched = nullptr; // last, and not dragged; to be compared alone
+    std::optional<float> _home;       // where the list goes when its item is let go: an end of the content
     float _itemsMargin = 0;
     Gravity _gravity = Gravity::CENTER_VERTICAL;
     bool _refreshDirty = false;

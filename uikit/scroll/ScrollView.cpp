@@ -264,18 +264,15 @@ void ScrollView::handleReleaseLogic(Touch *touch) {
 // does one end with the view's readiness to be dragged, when a widget in the view has it.
 bool ScrollView::hasLostItsTouch() const { return _touch && (_touch->getReferenceCount() == 1 || !isDraggable()); }
 
+// Where a hand has sent it, it is at rest when it comes back. A way that the game has begun goes on.
 void ScrollView::onEnter() {
+    if (std::exchange(_touch, nullptr) || isFlung()) {
+        const std::optional<Travel> travel = _travel;
+        jumpToDestination(travel ? travel->to : _inner->getPosition());
+        if (!travel) restOnPixel();
+    }
     scheduleUpdate();
     Layout::onEnter();
-}
-
-// It is at rest when it comes back.
-void ScrollView::onExit() {
-    const bool wasGliding = _glide.has_value();
-    const Vec2 end = _travel ? _travel->to : _inner->getPosition();
-    if (std::exchange(_touch, nullptr) || _travel || _glide || _bounce) jumpToDestination(end);
-    if (wasGliding) restOnPixel();
-    Layout::onExit();
 }
 
 } // namespace cocos2d::ui

@@ -81,7 +81,6 @@ public:
     bool keepsTouch(const Touch &touch) const override;
     void update(float seconds) override;
     void onEnter() override;
-    void onExit() override;
 
 protected:
     bool onTouchBegan(Touch *touch, Event *event) override;
@@ -100,6 +99,8 @@ protected:
     Vec2 getLowestPosition() const;
 
     bool isPressed() const { return _touch; }
+    // By the last drag, and nobody has sent it elsewhere since.
+    bool isThrown() const { return _isThrown; }
     void reportScroll(EventType event);
     // Both take a position of the inner container.
     void jumpToDestination(const Vec2 &position);
@@ -181,7 +182,7 @@ private:
     float _slidTime = 0;    // seconds that it has lasted
     float _lastFrameInterval = 0;
 
-    bool _isThrown = false; // by the last drag, and nobody has sent it elsewhere since
+    bool _isThrown = false;
     std::optional<Travel> _travel;
     std::optional<Glide> _glide;
     std::optional<Travel> _bounce;

@@ -144,10 +144,10 @@ TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
             list->forceDoLayout();
             const float hidden = isHorizontal ? 3 * 80 + 20 : 3 * 50 + 20;
             list->getInnerContainer()->setPosition(isHorizontal ? Vec2{-hidden, 0} : Vec2{0, hidden - 400});
-            const Vec2 before = findMiddle(list, "d"); // which is partly hidden
+            const Vec2 before = findMiddle(list, "e"); // "d" is partly hidden
             change(list);
             draw();
-            EXPECT_THAT(findMiddle(list, "d"), IsNear(before.x, before.y));
+            EXPECT_THAT(findMiddle(list, "e"), IsNear(before.x, before.y));
         }
 }
 
@@ -163,7 +163,6 @@ TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
         {[](ListView *list, ssize_t index) { list->removeItem(index); }, 1},
         {[](ListView *list, ssize_t index) { list->removeItem(index), list->removeItem(index); }, 2},
         {[&](ListView *list, ssize_t index) { insert(list, index + 1, 3); }, 0},
-        {[&](ListView *list, ssize_t index) { insert(list, index, 3); }, 0},
         {[](ListView *list, ssize_t index) {
              list->getItem(index)->setContentSize({200, 200});
          },
@@ -225,19 +224,58 @@ TEST_F(ListsTest, ARowThatAKeyOpensDoesItDownwardsThoughOneBelowWasTouchedBefore
     EXPECT_THAT(findMiddle(list, "f"), IsNear(below.x, below.y - 40));
 }
 
-TEST_F(ListsTest, APartlyHiddenRowGivesUpWhatIsHiddenWhenItCloses) {
-    auto *list = makeList<ListView>(100, "abcdefghij");
-    Widget *row = list->getItem(2);
-    row->setContentSize({80, 300});
-    list->forceDoLayout();
-    list->getInnerContainer()->setPositionY(340 - 650); // 60 are seen
-    const std::tuple<float, float, float> steps[] = {{280, 100, 40}, {70, 100, 40}, {50, 100, 50}, {90, 100, 10}};
-    for (const auto &[height, top, next] : steps) {
-        row->setContentSize({80, height});
+TEST_F(ListsTest, APartlyHiddenRowLeavesTheNextInPlaceUnlessATapClosesIt) {
+    for (const bool isTapped : {false, true}) {
+        auto *list = makeList<ListView>(100, "abcdefghij");
+        Widget *row = list->getItem(2);
+        row->setTouchEnabled(true);
+        row->setContentSize({80, 300});
+        list->forceDoLayout();
+        list->getInnerContainer()->setPositionY(340 - 650); // 60 are seen
+        if (isTapped) click({40, 70});
+        row->setContentSize({80, 50});
         draw();
-        EXPECT_EQ(std::min(row->convertToWorldSpace({0, height}).y, 100.f), top);
-        EXPECT_EQ(list->getItem(3)->convertToWorldSpace({0, 50}).y, next) << height;
+        EXPECT_EQ(list->getItem(3)->convertToWorldSpace({0, 50}).y, isTapped ? 50 : 40);
     }
+}
+
+// Also when the game makes the whole list anew for it.
+TEST_F(ListsTest, ShowMorePutsTheNewRowsWhereItWas) {
+    for (const bool isAnew : {false, true}) {
+        auto *list = makeList<ListView>(100, "abcdefghij");
+        list->getItem(9)->setTouchEnabled(true);
+        list->jumpToPercent({.y = 100});
+        click({40, 25});
+        if (isAnew) list->removeAllItems();
+        for (const char name : std::string(isAnew ? "abcdefghimlkj" : "klm"))
+            list->insertCustomItem(makeBlank({80, 50}, {name}), isAnew ? std::ssize(list->getItems()) : 9);
+        draw();
+        EXPECT_EQ(findMiddle(list, "i").y, 75);
+        EXPECT_EQ(findMiddle(list, "m").y, 25);
+        list->removeFromParent();
+    }
+}
+
+// It is at its end or beginning again when the finger lets go, also when that has slipped off the row.
+TEST_F(ListsTest, APressedRowStaysUnderTheFingerAsOthersComeAndGo) {
+    for (const bool isChat : {true, false})
+        for (const float slip : {0.f, 4.f, 40.f}) {
+            auto *list = makeList<ListView>(100, "abcdefghij");
+            for (Widget *item : list->getItems()) item->setTouchEnabled(true);
+            list->jumpToPercent({.y = isChat ? 100.f : 0.f});
+            press({40, 53});
+            for (const char name : std::string("xyz")) {
+                list->insertCustomItem(makeBlank({80, 30}, {name}), isChat ? 10 : 0);
+                list->removeItem(isChat ? 0 : 10);
+                draw();
+                EXPECT_EQ(findMiddle(list, isChat ? "i" : "a").y, 75);
+            }
+            moveTo({40, 53 - slip});
+            lift({40, 53 - slip});
+            const bool isBack = list->getChildByName("z")->convertToWorldSpace({}).y == (isChat ? 0 : 70);
+            EXPECT_EQ(isBack, slip < 5) << isChat << slip;
+            list->removeFromParent();
+        }
 }
 
 TEST_F(ListsTest, AFullListStaysAtItsEndWhateverTheHeightsOfItsLines) {
@@ -281,6 +319,15 @@ TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefo
     for (const char name : std::string("rstuv")) list->pushBackCustomItem(makeBlank({80, 50}, {name}));
     draw();
     EXPECT_EQ(getScrolled(), 0);
+}
+
+TEST_F(ListsTest, AListThatWasSeenWholeIsAtItsBeginningWhenAHigherRowHasCome) {
+    auto *list = makeList<ListView>(100, "ab");
+    draw();
+    list->removeItem(0);
+    list->pushBackCustomItem(makeBlank({80, 90}));
+    draw();
+    EXPECT_EQ(findMiddle(list, "b").y, 75);
 }
 
 // --- Round and round
@@ -474,6 +521,7 @@ TEST_F(ListsTest, APageThatTurnsAsItsViewLeavesTheSceneHasTurned) {
         pass(3);
         pages->removeFromParent();
         scene->addChild(pages);
+        if (!byHand) pass(20); // it goes on
         EXPECT_EQ(pages->getInnerContainer()->getPositionX(), byHand ? -200 : -400);
         takeHeard();
         click({50, 50});

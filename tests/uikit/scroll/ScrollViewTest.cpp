@@ -259,32 +259,37 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
         }
 }
 
-TEST_F(ScrollViewTest, OneThatLeavesTheSceneOnItsWayIsAtRestWhenItIsBack) {
+TEST_F(ScrollViewTest, OneThatLeavesTheSceneIsAtRestWhenItIsBackButGoesOnWhereTheGameHasSentIt) {
     Button *button = Button::create();
     button->setContentSize({300, 2300});
     button->setAnchorPoint(Vec2::ZERO);
     button->addTouchEventListener(note());
     scroll->addChild(button);
-    const std::pair<std::function<void()>, float> ways[] = {
-        {[&] {
-             drag({50, 50}, {50, 150}, 5);
-         },
-         0},
-        {[&] { scroll->scrollToPercent({.y = 50}, 1, true); }, 1000},
-    };
-    for (const auto &[go, arrival] : ways) {
-        go();
+    for (const bool byHand : {true, false}) {
+        byHand ? drag({50, 50}, {50, 150}, 5) : scroll->scrollToPercent({.y = 50}, 1, false);
         pass(3);
         const float left = getScrolled();
         scroll->removeFromParent();
-        pass(3);
+        pass(30);
         scene->addChild(scroll);
-        pass(3);
-        EXPECT_NEAR(getScrolled(), arrival ? arrival : left, 0.5f);
+        EXPECT_NEAR(getScrolled(), left, 0.5f);
+        pass(60);
+        EXPECT_NEAR(getScrolled(), byHand ? left : 1000, 0.5f);
         takeHeard();
         click({50, 50});
         EXPECT_EQ(takeHeard(), "02");
     }
+}
+
+TEST_F(ScrollViewTest, OneThatItsListenerTakesAwayBeyondItsTopIsBackAtIt) {
+    scroll->setBounceEnabled(true);
+    scroll->addEventListener([&](Widget *, int) {
+        if (getScrolled() < -40) scroll->removeFromParent();
+    });
+    drag({50, 150}, {50, 20}, 5);
+    EXPECT_FALSE(scroll->getParent());
+    scene->addChild(scroll);
+    EXPECT_EQ(getScrolled(), 0);
 }
 
 TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
