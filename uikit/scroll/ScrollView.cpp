@@ -129,7 +129,9 @@ void ScrollView::shiftInnerContainer(const Vec2 &offset) {
 
 bool ScrollView::scrollChildren(float dx, float dy) {
     const RefPtr self(this);
+    const uint32_t motion = _motionCount;
     reportScroll(EventType::SCROLLING);
+    if (motion != _motionCount) return true; // the listener has sent the content elsewhere
 
     const Vec2 offset = keepToDirection({dx, dy}), lowest = getLowestPosition();
     const Size reach = _bounceEnabled ? getContentSize() * kBounceReach : Size::ZERO;

@@ -292,6 +292,22 @@ TEST_F(ScrollViewTest, OneThatItsListenerTakesAwayBeyondItsTopIsBackAtIt) {
     EXPECT_EQ(getScrolled(), 0);
 }
 
+TEST_F(ScrollViewTest, WhereItsListenerSendsItInMidDragItStays) {
+    scroll->setBounceEnabled(true);
+    const std::function<void()> ways[] = {[&] { scroll->jumpToPercent({.y = 0}); },
+                                          [&] { scroll->removeFromParent(), scene->addChild(scroll); }};
+    for (const auto &go : ways) {
+        bool hasGone = false;
+        scroll->addEventListener([&](Widget *, int) {
+            if (getScrolled() < -30 && !std::exchange(hasGone, true)) go();
+        });
+        drag({50, 150}, {50, 90}, 3);
+        pass(60);
+        EXPECT_TRUE(hasGone);
+        EXPECT_EQ(getScrolled(), 0);
+    }
+}
+
 TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
     view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
     scroll->setPosition(10.3f, 20.7f);
