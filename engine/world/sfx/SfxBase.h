@@ -39,8 +39,7 @@ public:
     ICamera *GetSceneCamera() const;
     bool IsPlaying() const { return state_ == SfxState::Active || state_ == SfxState::ShuttingDown; }
     // The time over the life span, above 1 when it has outlived that. Without a life span: 0 at first, then 1.
-    double LifeFraction() const { return LifeFractionAt(curTime_); }
-    double LifeFractionAt(double time) const { return lifeSpan_ > 0 ? time / lifeSpan_ : time > 0; }
+    double LifeFraction() const { return lifeSpan_ > 0 ? curTime_ / lifeSpan_ : curTime_ > 0; }
 
     // The game's queue holds an event that belongs to it. All of them go when it is released or cached.
     void NoteEvent() { hasEvents_ = true; }

@@ -54,7 +54,6 @@ SfxGroup::~SfxGroup() = default;
 bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
     using Stream = WorldController::SeedStream;
     file_ = common::Hold(&file);
-    ++file.livingEffects;
     fileName_ = file.GetName();
     options_ = options;
     random_.Seed(WorldController::Instance().NextSfxSeed(options.isAsync ? Stream::Asynchronous : Stream::Synchronous));
@@ -114,8 +113,8 @@ void SfxGroup::OnDetach(ISpaceNode &node) {
 }
 
 void SfxGroup::Release() {
+    ChangeState(SfxState::Shutdown);
     SfxBase::Release();
-    if (file_) --file_->livingEffects;
     if (root_ == this) SfxFactory::Instance().Unregister(*this);
 }
 
@@ -158,11 +157,6 @@ void SfxGroup::OnLeaveScene(IScene &scene) {
 
 float SfxGroup::GetTimeStep() const { return playRate_ * SfxFrame::GetTime(); }
 
-float SfxGroup::GetPatience() const {
-    constexpr float kMany = SfxFactory::kReferenceLimit / 2, kTooMany = kMany * 1.5f;
-    return file_ ? std::clamp((kTooMany - float(file_->livingEffects)) / (kTooMany - kMany), 0.f, 1.f) : 1;
-}
-
 void SfxGroup::Update() {
     SfxBase::Update();
     for (SfxBase *effect : controls_)
@@ -202,6 +196,14 @@ bool SfxGroup::CanFinish() const {
 }
 
 // --- Its life
+
+void SfxGroup::OnStateChanged(SfxState old) {
+    if (!file_) return;
+    std::vector<SfxGroup *> &dying = file_->dyingEffects;
+    if (old == SfxState::ShuttingDown) std::erase(dying, this);
+    if (state_ == SfxState::ShuttingDown) dying.push_back(this);
+    if (dying.size() > SfxFactory::kMostDying) dying.front()->Shutdown();
+}
 
 void SfxGroup::Restart() {
     if (root_ != this) return SfxBase::Restart();

@@ -34,9 +34,6 @@ public:
     const math3d::Vector3 &GetVelocity() const { return velocity_; }
     // The slower one of the last two frames: who is put elsewhere has not travelled.
     const math3d::Vector3 &GetTravelVelocity() const;
-    // From 1 down to 0, as the effects of its file come near the number that may live at once: how much of their time
-    // those may take that only wait to be seen.
-    float GetPatience() const;
     utils::Random &GetRandom() { return random_.Get(); }
     SkippingRandom &GetSkippingRandom() { return random_; }
 
@@ -116,6 +113,7 @@ private:
     void AfterUpdate() override;
     bool IsLifeOver() const override { return !isLoop_ && SfxBase::IsLifeOver(); }
     bool CanFinish() const override;
+    void OnStateChanged(SfxState old) override;
 
     template <class Operation, class... Arguments>
     void PassOn(int reach, Operation operation, const Arguments &...arguments) const;

@@ -1,11 +1,14 @@
 #include "engine/world/sfx/particles/Emitter.h"
 
 #include "engine/math3d/BoxMaking.h"
+#include "engine/math3d/ViewFrustum.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/WorldState.h"
+#include "engine/world/objects/ICamera.h"
 #include "engine/world/sfx/Float4.h"
 #include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/sfx/SfxFrame.h"
 #include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/sfx/particles/ParticleForces.h"
@@ -13,7 +16,6 @@
 
 #include <atomic>
 #include <bit>
-#include <cfloat>
 
 // Births are in EmitterSpawn.cpp, and what an emitter makes up for in EmitterCatchUp.cpp.
 
@@ -25,6 +27,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr uint32_t kGroundPlane = 1; // of the collision planes, the only one
+constexpr float kLeap = 3;           // metres in a frame, beyond those that it has travelled
 
 // With the entry beyond the last particle; see Particles.
 void Copy(const std::vector<Vector3> &from, uint32_t count, std::vector<Vector3> &to) {
@@ -137,10 +140,11 @@ void Emitter::SetCurTime(float time) {
 void Emitter::AdvanceTime() {
     GeometrySfxBase::AdvanceTime();
     const float step = root_->GetTimeStep();
+    // Where it is put before it begins is its place.
+    restTime_ = std::exchange(hasMoved_, false) && curTime_ > step ? 0 : restTime_ + step;
     if (state_ != SfxState::Shutdown && curTime_ > 0 && step > 0) {
         if (unspentTime_ < kCountedTime) ++unspentFrames_;
         unspentTime_ += step;
-        if (hasMoved_ || way_) NoteWay(step);
     }
     if (trail_.valid || isStretched_) FollowTrail();
 }
@@ -157,13 +161,11 @@ float Emitter::GetLongestLife() const {
     return std::max(record.minSpriteLifespan, record.maxSpriteLifespan);
 }
 
-// What nobody sees neither is born nor ages, so it also goes by the clock.
+// What sleeps unseen neither is born nor ages, so it also goes by the clock.
 bool Emitter::CanFinish() const {
     if (particles_.count == 0 && (unspentTime_ == 0 || capacity_ == 0)) return true;
     const double end = stopTime_ >= 0 ? stopTime_ : curTime_;
-    const float patience = particles_.count == 0 ? root_->GetPatience() : 1;
-    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, double(lifeSpan_))) >
-           GetLongestLife() * patience;
+    return curTime_ - schedule_.GetLastBirth(isEndless_ ? end : std::min(end, double(lifeSpan_))) > GetLongestLife();
 }
 
 void Emitter::SetEmitterSpeed(const Vector3 &speed) {
@@ -178,9 +180,12 @@ utils::XmlDoc Emitter::WriteDebugInfo(const utils::XmlDoc &parent) const {
 
 void Emitter::OnSceneMoved(const Vector3 &offset) {
     hasMoved_ = false;
-    if (way_) way_->MoveWithScene(offset);
+    if (space_ == EmitterSpace::World) planeHeight_ += offset.y;
+    MoveParticles(offset);
+}
+
+void Emitter::MoveParticles(const Vector3 &offset) {
     if (space_ != EmitterSpace::World) return;
-    planeHeight_ += offset.y;
     trail_ = Moved(trail_, offset);
     for (std::vector<Vector3> *places : {&particles_.position, &particles_.previous, &particles_.drawnPosition})
         for (Vector3 &place : *places) place += offset;
@@ -236,6 +241,18 @@ void Emitter::Step() {
     NoteTrail();
 }
 
+void Emitter::LiveUnseen() {
+    // Who is put elsewhere takes his smoke along, unless the camera still sees it.
+    const Vector3 leap = (root_->GetVelocity() - root_->GetTravelVelocity()) * SfxFrame::GetTime();
+    if (leap.Length() > kLeap && trail_.valid && !is2D_) {
+        const ICamera *camera = GetSceneCamera();
+        if (camera && camera->GetFrustum().CullBox(trail_.GetCenter(), trail_.half, false)) MoveParticles(leap);
+    }
+    if (std::exchange(isSeen_, false) || restTime_ > GetLongestLife()) return;
+    mayEmit_ = true;
+    Step();
+}
+
 bool Emitter::StepsAlone() const {
     const auto &record = GetRecord<EmitterData>();
     return record.emissionType != EmissionShape::Bones && !record.emitAtGround;
@@ -258,12 +275,12 @@ void Emitter::Emit(float step) {
 
 void Emitter::Simulate(Stride stride) {
     const auto &record = GetRecord<EmitterData>();
-    const auto [step, frames, isPast] = stride;
+    const auto [step, frames] = stride;
     // Where each frame turns them anew, they come less far than on one long way.
     if (frames > 1 && !record.randomSum.IsZero()) {
         constexpr int kMostParts = 60; // in slow motion a step may take thousands of frames
         const int parts = std::min(frames, kMostParts);
-        for (int part = 0; part < parts; ++part) Simulate({step / float(parts), 1, isPast});
+        for (int part = 0; part < parts; ++part) Simulate({step / float(parts)});
         return;
     }
     for (uint32_t i = 0; (i = particles_.FindDying(i, step)) < particles_.count;) {
@@ -276,7 +293,7 @@ void Emitter::Simulate(Stride stride) {
     if (keepsPrevious_) Copy(particles_.position, particles_.count, particles_.previous);
     particles_.Move(step, std::max(0.f, 1 - record.friction * step), record.accelForward * (record.gravity * step));
     if (record.collisionPlane == kGroundPlane) particles_.Bounce(planeHeight_, record.reboundAttenuation);
-    if (!forces_.empty()) ApplyForces(stride);
+    if (!forces_.empty()) ApplyForces(frames);
 }
 
 // Changes their directions, and not their speeds.
@@ -300,15 +317,9 @@ void Emitter::Unbend() {
     Copy(particles_.scale, particles_.count, particles_.drawnScale);
 }
 
-void Emitter::ApplyForces(const Stride &stride) {
+void Emitter::ApplyForces(int frames) {
     if (isBent_) Unbend();
-    ForceStep step = {GetReferencePlacement(), stride.frames};
-    if (stride.isPast) step.past = {curTime_ + startTime_};
-    if (stride.isPast && way_ && space_ == EmitterSpace::World) {
-        step.past->now = GetWayPlace().effect;
-        step.past->then = GetPastPlace().effect;
-    }
-    for (const ParticleForceBase *force : forces_) force->Apply(particles_, step);
+    for (const ParticleForceBase *force : forces_) force->Apply(particles_, GetReferencePlacement(), frames);
 }
 
 } // namespace kivo::world

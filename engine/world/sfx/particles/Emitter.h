@@ -3,10 +3,11 @@
 #include "engine/world/sfx/draw/GeometrySfxBase.h"
 #include "engine/world/sfx/particles/EmissionSchedule.h"
 #include "engine/world/sfx/particles/EmissionShape.h"
-#include "engine/world/sfx/particles/EmitterWay.h"
 #include "engine/world/sfx/particles/Particles.h"
 #include "engine/world/space/ISceneFollower.h"
 #include "engine/world/space/Transform.h"
+
+#include <cfloat>
 
 namespace kivo::world {
 
@@ -20,14 +21,14 @@ enum class EmitterSpace : uint8_t { World, Local, Group };
 // them. Its record is an EmitterData.
 //
 // A kind that calls Step in each frame bears nothing while no camera sees it. One that calls it only when it is drawn
-// costs next to nothing meanwhile: it makes up for what it has missed, and looks as if it had always been watched.
+// looks as if it had always been watched, and costs next to nothing meanwhile if it stands still.
 class Emitter : public GeometrySfxBase, public ISceneFollower {
 public:
     static constexpr uint32_t kMostParticles = 100'000;
 
     bool InitFromData(const SfxBaseData &record, int level) override;
     void ReleaseResources() override;
-    bool PrepareRender() override { return mayEmit_ = true; }
+    bool PrepareRender() override { return isSeen_ = mayEmit_ = true; }
     void OnSceneMoved(const math3d::Vector3 &offset) override;
     void OnMoved() override { hasMoved_ = true; }
 
@@ -67,6 +68,9 @@ protected:
     void OnStateChanged(SfxState old) override;
     bool CanFinish() const override;
 
+    // For a kind that steps when it is drawn, after its AdvanceTime: steps what no camera has seen since the last one.
+    // What has stood still for as long as its particles live sleeps, and makes up for it when it is seen.
+    void LiveUnseen();
     // Gives the node a box that reaches so far beyond the particles' places, also beyond those that stay behind when
     // it moves on. Every kind calls it in InitFromData.
     void EstimateBounds(float margin);
@@ -102,7 +106,6 @@ private:
     struct Stride {
         float step;
         int frames = 1;
-        bool isPast = false;
     };
     Stride CatchUp();
     float GetUsualStep() const;
@@ -112,11 +115,8 @@ private:
     float GetMissedTime() const;
     uint32_t CountMissedSteps() const;
     Stride LiveThroughMissedTime();
-    void NoteWay(float step);
     void ForgetMissedTime();
-    EmitterWay::Place GetWayPlace() const;
-    EmitterWay::Place GetPastPlace() const;
-    math3d::Vector3 GoBack(const math3d::Vector3 &point) const;
+    void MoveParticles(const math3d::Vector3 &offset);
     bool IsEmitting() const;
     void Emit(float step);
     void Spawn(uint32_t count, float step);
@@ -128,7 +128,7 @@ private:
     void Simulate(Stride stride);
     void Jitter(float step);
     void Unbend();
-    void ApplyForces(const Stride &stride);
+    void ApplyForces(int frames);
 
     EmissionSchedule schedule_;
     EmissionShape shape_;
@@ -144,14 +144,15 @@ private:
     float margin_ = -1;          // of its node's box; below 0 it has none
     float preEmittedTime_ = 0;
     float spritePercent_ = 1;
-    double stopTime_ = -1;            // while it dies out: since when
-    std::unique_ptr<EmitterWay> way_; // while it travels unseen
+    double stopTime_ = -1;     // while it dies out: since when
+    float restTime_ = FLT_MAX; // since it has moved
     float planeHeight_ = 0;
     EmitterSpace space_ = EmitterSpace::World;
     bool mayEmit_ : 1 = false;
     bool isBent_ : 1 = false;      // by a force that changes what is drawn
     bool isStretched_ : 1 = false; // its node's box, by the trail
     bool hasMoved_ = false;        // since its last update
+    bool isSeen_ = true;           // by a camera, since then
 };
 
 } // namespace kivo::world

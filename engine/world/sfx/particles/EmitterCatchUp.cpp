@@ -6,8 +6,6 @@
 
 namespace kivo::world {
 
-using math3d::Vector3;
-
 namespace {
 
 // It does so in steps about as long as frames are, for on their length depends how particles move.
@@ -44,7 +42,6 @@ Emitter::Stride Emitter::CatchUp() {
 void Emitter::ForgetMissedTime() {
     unspentTime_ = 0;
     unspentFrames_ = 0;
-    way_.reset();
 }
 
 uint32_t Emitter::EstimateWork() const {
@@ -63,13 +60,13 @@ bool Emitter::IsToPlayAhead() const { return GetRecord<EmitterData>().preEmitTim
 
 void Emitter::PlayAhead(float step, float frame) {
     const auto &record = GetRecord<EmitterData>();
-    const bool mayEmit = mayEmit_, isPast = HasMissedTime();
+    const bool mayEmit = mayEmit_;
     FrameCount frames(frame);
     particles_.Reserve(std::min(capacity_, uint32_t(record.particlesPerSecond * record.preEmitTime)));
     for (; preEmittedTime_ <= record.preEmitTime; preEmittedTime_ += step) {
         mayEmit_ = true;
         Emit(step);
-        Simulate({step, frames.Take(step), isPast});
+        Simulate({step, frames.Take(step)});
     }
     mayEmit_ = mayEmit;
 }
@@ -87,14 +84,10 @@ uint32_t Emitter::CountMissedSteps() const {
 }
 
 Emitter::Stride Emitter::LiveThroughMissedTime() {
-    // Since its update, or in a pause.
-    if (way_ && hasMoved_) NoteWay(std::max(root_->GetTimeStep(), kShortestFrame));
-    if (way_) way_->Finish();
     const double now = curTime_;
     const float missed = GetMissedTime();
     const float round = root_->IsLoop() ? root_->GetLifeSpan() - startTime_ : 0;
     const auto goTo = [&](float ago) {
-        if (way_) way_->GoTo(ago);
         curTime_ = now - ago;
         if (curTime_ < -kLongestStep && round > 0) curTime_ += round * std::ceil(-curTime_ / round);
         curTime_ = std::max(curTime_, 0.);
@@ -120,45 +113,11 @@ Emitter::Stride Emitter::LiveThroughMissedTime() {
         goTo(step * float(left));
         if (curTime_ < before) schedule_.Rearm();
         mayEmit_ = true;
-        const Stride stride = {step, frames.Take(step), left > 0};
+        const Stride stride = {step, frames.Take(step)};
         if (left == 0) return stride;
         Emit(step);
         Simulate(stride);
     }
-}
-
-// --- Its way meanwhile
-
-void Emitter::NoteWay(float step) {
-    hasMoved_ = false;
-    const bool isInherited = GetRecord<EmitterData>().isDerive;
-    if (!HasMissedTime() || (space_ == EmitterSpace::Local && !isInherited)) return;
-    if (way_)
-        way_->Note(GetWayPlace(), step);
-    else
-        way_ = std::make_unique<EmitterWay>(GetWayPlace(), root_->GetTravelVelocity() / root_->GetPlayRate(),
-                                            std::min(unspentTime_, kLongestStep + step), GetLongestLife());
-    if (way_->IsOver()) way_.reset();
-}
-
-EmitterWay::Place Emitter::GetWayPlace() const {
-    EmitterWay::Place place;
-    if (const ISpaceNode *node = root_->GetSpaceNode()) place.effect = node->GetWorldTransform();
-    if (const ISpaceNode *node = GetSpaceNode()) place.own = node->GetWorldTransform();
-    place.own.CombineInverse(place.effect);
-    return place;
-}
-
-EmitterWay::Place Emitter::GetPastPlace() const {
-    EmitterWay::Place place = GetWayPlace();
-    way_->GetPast(place);
-    return place;
-}
-
-// Where something in the world was that goes with the effect.
-Vector3 Emitter::GoBack(const Vector3 &point) const {
-    if (!way_ || space_ != EmitterSpace::World) return point;
-    return GetPastPlace().effect.TransformPoint(GetWayPlace().effect.InverseTransformPoint(point));
 }
 
 } // namespace kivo::world

@@ -38,7 +38,7 @@ void Emitter::Spawn(uint32_t count, float step) {
             return {placement.TransformPoint(position), Turned(velocity, placement.rotation)};
         }
         if (!model) return {placement.position, shape_.Draw(radius, random).velocity};
-        const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(GoBack(DrawOnBones(*model)));
+        const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(DrawOnBones(*model));
         const Vector3 direction = DrawDirection(random) + inherited;
         const float distance = random.NextFloat(0, radius);
         const float speed = random.NextFloat(record.minSpriteVelocity, record.maxSpriteVelocity);
@@ -64,11 +64,6 @@ void Emitter::Spawn(uint32_t count, float step) {
 
 Transform Emitter::GetPlacement() const {
     if (space_ == EmitterSpace::Local || !GetSpaceNode()) return {};
-    if (way_) {
-        auto [effect, own] = GetPastPlace();
-        if (space_ == EmitterSpace::World) own.Combine(effect);
-        return own;
-    }
     Transform placement = GetSpaceNode()->GetWorldTransform();
     if (space_ != EmitterSpace::World) placement.CombineInverse(GetReferencePlacement());
     return placement;
@@ -77,7 +72,7 @@ Transform Emitter::GetPlacement() const {
 Vector3 Emitter::GetInheritedVelocity(const Transform &placement) const {
     const auto &record = GetRecord<EmitterData>();
     if (!record.isDerive) return {};
-    const Vector3 velocity = way_ ? way_->GetVelocity() * root_->GetPlayRate() : root_->GetVelocity();
+    const Vector3 velocity = HasMissedTime() ? root_->GetTravelVelocity() : root_->GetVelocity();
     if (record.deriveValue <= math3d::kTolerance) return velocity;
     return Unscaled(TurnedBack(velocity, placement.rotation), placement.scale) * record.deriveValue;
 }

@@ -44,22 +44,11 @@ void ParticleForceBase::UpdateForces() {
         if (auto *emitter = dynamic_cast<Emitter *>(root_->GetSubSfxByName(name.c_str()))) emitter->AddForce(*this);
 }
 
-void ParticleForceBase::Apply(Particles &particles, const ForceStep &step) const {
-    const double time = step.past ? step.past->clock - startTime_ : curTime_;
-    if (!GetSpaceNode() || !(step.past ? IsActiveAt(time) : state_ == SfxState::Active)) return;
+void ParticleForceBase::Apply(Particles &particles, const Transform &reference, int frames) const {
+    if (!GetSpaceNode() || state_ != SfxState::Active) return;
     Transform placement = GetSpaceNode()->GetWorldTransform();
-    if (step.past) {
-        placement.CombineInverse(step.past->now);
-        placement.Combine(step.past->then);
-    }
-    placement.CombineInverse(step.reference);
-    ApplyAt(particles, placement, LifeFractionAt(time), float(step.frames));
-}
-
-// Of its own time, in this round of the effect or an earlier one.
-bool ParticleForceBase::IsActiveAt(double time) const {
-    const bool hasEnded = state_ == SfxState::ShuttingDown || state_ == SfxState::Shutdown;
-    return time >= 0 && (time <= lifeSpan_ || isEndless_) && (time <= curTime_ || !hasEnded);
+    placement.CombineInverse(reference);
+    ApplyAt(particles, placement, LifeFraction(), float(frames));
 }
 
 void ParticleForceMagnet::ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const {

@@ -3,8 +3,6 @@
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/space/Transform.h"
 
-#include <optional>
-
 // Effects that draw nothing, and act on the particles of the emitters that their records name.
 
 namespace kivo::world {
@@ -14,18 +12,6 @@ struct Particles;
 // The largest component and a quarter of the others. Forces and tubes measure by it.
 float EstimateLength(const math3d::Vector3 &v);
 
-struct ForceStep {
-    // One that is made up for.
-    struct Past {
-        double clock;        // the top group's
-        Transform now, then; // its node's placement; equal for one that has not travelled
-    };
-
-    const Transform &reference; // from the particles' space into the world
-    int frames = 1;             // in each it acts once, however long that is
-    std::optional<Past> past = {};
-};
-
 class ParticleForceBase : public SfxBase {
 public:
     void UpdateForces() final;
@@ -33,16 +19,14 @@ public:
     // It changes where and how large particles are drawn, and not how they move on.
     bool IsPositionForce() const { return GetSfxType() == SfxType::ForceScale || GetSfxType() == SfxType::ForceWave; }
     // In each step of an emitter, and only while it is active. Hot.
-    void Apply(Particles &particles, const ForceStep &step) const;
+    // `reference` leads from the particles' space into the world. In each frame it acts once, however long that is.
+    void Apply(Particles &particles, const Transform &reference, int frames) const;
 
 protected:
     using SfxBase::SfxBase;
 
     // With its own placement in the particles' space and its LifeFraction.
     virtual void ApplyAt(Particles &particles, const Transform &placement, double life, float frames) const = 0;
-
-private:
-    bool IsActiveAt(double time) const;
 };
 
 // Draws them towards itself.

@@ -98,6 +98,11 @@ void ParticlePoly::InitParticle(uint32_t index) {
 
 // --- A frame
 
+void ParticlePoly::AdvanceTime() {
+    Emitter::AdvanceTime();
+    LiveUnseen();
+}
+
 void ParticlePoly::UpdateGeometry(const math3d::Matrix &view, const math3d::Matrix &) {
     if (state_ == SfxState::Shutdown) return;
     const Record &record = GetRecord<Record>();

@@ -7,8 +7,7 @@
 
 namespace kivo::world {
 
-// Particles that are quads, which the processor writes straight into the frame's pool. They move when they are drawn:
-// out of view they stand still, and catch up in one step.
+// Particles that are quads, which the processor writes straight into the frame's pool. They move when they are drawn.
 class ParticlePoly : public Emitter {
 public:
     ParticlePoly() : Emitter(SfxType::ParticlePoly) {}
@@ -19,6 +18,8 @@ public:
     uint32_t FillVertices(std::span<std::byte> out, uint32_t first) override;
 
 protected:
+    void AdvanceTime() override;
+
     // The record's "ColorType" and "SprWorkMode". Files know the numbers.
     enum ColorType : uint32_t { kOfEffect, kOfParticle, kProduct, kAverage };
     enum SheetMode : uint32_t { kOnceInALife, kByTime, kLastFrame };

@@ -1,5 +1,6 @@
 // When and where particles are born, and how they move. ParticleTest.cpp looks at them.
 #include "engine/world/sfx/particles/Emitter.h"
+#include "engine/math3d/Angles.h"
 #include "engine/utils/profiling/PerfSystem.h"
 #include "engine/world/sfx/SfxRandom.h"
 #include "engine/world/sfx/data/ParticleFxData.h"
@@ -225,6 +226,11 @@ TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
         {"hand", [&](float time) { return along(time, 0.5f * std::sin(9 * time)); }},
         {"runner who pauses",
          [&](float time) { return along(5 * (std::floor(time) / 2 + std::min(time - std::floor(time), 0.5f)), 4); }},
+        {"torch at the side of a guard who turns on his heel",
+         [&](float time) {
+             const bool isBack = std::fmod(time, 3.f) > 1.5f;
+             return along(2 * std::abs(std::fmod(time, 3.f) - 1.5f), isBack ? 4.5f : 3.5f, isBack ? math3d::kPi : 0);
+         }},
         {"magic circle", stay, {}, {ring}, 0.35f},
         {"magic circle of its effect", circle, {{"TrackActionType", 2}}, {ring}, 0.35f},
         {"ship", circle, {{"IsDerive", true}, {"DeriveValue", 0.5f}}, {}, 0.3f},
@@ -277,6 +283,53 @@ TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
     for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).position[i], IsNear({0, 0, 4}));
 }
 
+// Also when he was in view until then. What the camera still sees stays where it is.
+TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
+    SetFrameTime(1.f / 60);
+    const struct {
+        const char *name;
+        Vector3 before, camera, mark;
+        bool comesAlong = true;
+    } cases[] = {
+        {"from behind the camera", {0, 0, -50}, {100, 0, 0}, {100, 0, 4}},
+        {"from the last shot", {0, 0, 4}, {100, 0, 0}, {100, 0, 4}},
+        {"in full view", {0, 0, 20}, {0, 0, 0}, {8, 0, 20}, false},
+    };
+    for (const auto &[name, before, eye, mark, comesAlong] : cases) {
+        SCOPED_TRACE(name);
+        camera->GetSpaceNode()->SetPosition({});
+        SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))), before);
+        for (int frame = 0; frame < 90; ++frame) {
+            effect.GetSpaceNode()->SetPosition(before + Vector3{0.001f * float(frame), 0, 0});
+            Run();
+        }
+        effect.GetSpaceNode()->SetPosition(mark);
+        camera->GetSpaceNode()->SetPosition(eye);
+        Run();
+        EXPECT_NEAR(Of(effect).count, 60, 2);
+        const Vector3 place = comesAlong ? mark : before;
+        EXPECT_LT((Of(effect).position[10] - place).Length(), 0.2f);
+        Remove(effect);
+    }
+}
+
+// On a slow machine only some frames are drawn.
+TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
+    SetFrameTime(1.f / 60);
+    for (const int framesAPicture : {1, 2, 5}) {
+        SfxGroup &effect =
+            Play(Only(Quads(Steady(60, {{"SpriteLifespan", 4.f}, {"IsDerive", true}, {"DeriveValue", 1.f}}))));
+        const Vector3 way = {0.05f, 0, 0};
+        for (int frame = 0; frame < 300; frame += framesAPicture) {
+            Travel(effect, framesAPicture - 1, way);
+            Watch(effect, 1, way);
+        }
+        for (uint32_t i = 0; i < Of(effect).count; ++i)
+            EXPECT_THAT(Of(effect).velocity[i], IsNear(way * 60)) << framesAPicture;
+        Remove(effect);
+    }
+}
+
 // What inherits their speed does not inherit the leap.
 TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
     SetFrameTime(1.f / 60);
@@ -299,11 +352,10 @@ TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
     EXPECT_EQ(Of(effect).count, 20u);
 }
 
-// Of one file a thousand live at once, and each ends itself. The latest ones still wait to be seen.
-TEST_F(Emitters, WaitLessToBeSeenTheMoreTheyAre) {
+// Of one file a thousand live at once. Where more would, those that have died out for longest make way.
+TEST_F(Emitters, AreMadeHoweverManyDieOut) {
     SetFrameTime(1.f / 30);
-    const SfxFile shot = Only(Quads(Steady(20, {{"FxLifeSpan", 0.1f}, {"SpriteLifespan", 3.f}})));
-    const std::string path = SaveSfx(shot);
+    const std::string path = SaveSfx(Only(Quads(Steady(20, {{"FxLifeSpan", 0.1f}, {"SpriteLifespan", 3.f}}))));
     std::vector<SfxGroup *> shots;
     for (int frame = 0; frame < 120; ++frame) {
         for (int i = 0; i < 20; ++i) {
@@ -319,9 +371,12 @@ TEST_F(Emitters, WaitLessToBeSeenTheMoreTheyAre) {
             return hasEnded;
         });
     }
-    EXPECT_GT(shots.size(), 500u);
-    Watch(*shots[shots.size() - 100], 1);
-    EXPECT_GT(Of(*shots[shots.size() - 100]).count, 0u);
+    EXPECT_GT(shots.size(), 750u);
+    SfxGroup &shot = *shots[shots.size() - 700];
+    Watch(shot, 1);
+    EXPECT_GT(Of(shot).count, 0u);
+    for (SfxGroup *effect : shots) Remove(*effect);
+    EXPECT_THAT(SfxDataMgr::Instance().Load(path.c_str())->dyingEffects, testing::IsEmpty());
 }
 
 // Between two frames no time passes then, though a hand may have moved on.
@@ -347,7 +402,7 @@ TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
     Watch(effect, 100);
     Step();
     EXPECT_EQ(EmitterOf(effect).EstimateWork(), Of(effect).count);
-    Step(100);
+    Step(200);
     EXPECT_NEAR(EmitterOf(effect).EstimateWork(), 60 * 60, 60);
 }
 
@@ -426,7 +481,7 @@ TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
         effect.GetSpaceNode()->SetPosition({0, 0, depth});
         Run(6);
         EXPECT_EQ(effect.GetSubSfxState(0), SfxState::ShuttingDown);
-        EXPECT_EQ(Of(effect).count, depth > 0 ? 1u : 4u);
+        EXPECT_EQ(Of(effect).count, 1u);
         Run(3);
         EXPECT_EQ(effect.GetSubSfxState(0), SfxState::Shutdown);
         Remove(effect);
@@ -619,6 +674,7 @@ TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
         const AABB reach = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
         EXPECT_EQ(Middle(2), Rgb(kWhite));
         effect.GetSpaceNode()->SetPosition({50, 0, 4});
+        EXPECT_EQ(Middle(), Rgb(kWhite));
         if (looksAway) {
             camera->GetSpaceNode()->SetWorldOrientation({}, {0, 0, -1}, {0, 1, 0});
             EXPECT_EQ(Middle(4), Rgb(0xFF000000));
