@@ -25,7 +25,7 @@ inline constexpr size_t kMostPoints = 8;
 //
 // An operation that answers false has refused a number that the simulation could not bear (box/Limits.h), and changed
 // nothing. While its scene steps, its fixtures stay as they are; a new place, type or activity takes effect after the
-// step.
+// step, or its part.
 class IPhyObject2D {
 public:
     // It leaves its scene and ends; its id is free again.

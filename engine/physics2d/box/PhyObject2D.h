@@ -34,8 +34,8 @@ public:
     bool IsDriven() const {
         return body_->GetType() == b2_kinematicBody || (body_->GetType() == b2_staticBody && isPlaced_);
     }
-    // These two in each step of a scene with joints. False when they have thrown it out of the world, or about for
-    // long.
+    // These two in each part of a step, while the scene has joints. False when they have thrown it out of the world, or
+    // about for long.
     void BeginStep();
     bool EndStep();
     // They have not thrown it about of late.
@@ -114,7 +114,7 @@ private:
         float angle;
     };
     // Of its way, while there are joints that might tear it about.
-    static constexpr int kCalm = 30; // steps
+    static constexpr int kCalm = 30; // parts of steps
     struct Trail {
         Stand before, home;                   // when the step began, and when it last was calm
         b2Vec2 centre;                        // of mass, when the step began

@@ -7,7 +7,7 @@
 
 namespace kivo::world {
 
-// Particles that are quads, which the processor writes straight into the frame's pool. They move when they are drawn.
+// Particles that are quads, which the processor writes straight into the frame's pool.
 class ParticlePoly : public Emitter {
 public:
     ParticlePoly() : Emitter(SfxType::ParticlePoly) {}
