@@ -12,6 +12,7 @@
 
 namespace kivo::world {
 
+using math3d::Matrix;
 using math3d::Vector3;
 
 namespace {
@@ -47,10 +48,14 @@ bool IsSkyAbove(const AABB &box, const Vector3 &viewer, float radius) {
 
 void Add(PointBounds &bounds, const AABB &box) { bounds.Add(box.min), bounds.Add(box.max); }
 
-// What a box may cover of the area on its way along the direction. The light sees it at one place wherever it is on
-// that way: so beside the others it counts for no more than its size, if the map `reaches` as far behind them as it
-// gets.
-void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area, float reach) {
+AABB TurnedBox(AABB box, const Matrix &turn) {
+    box.TransformRotation(turn);
+    return box;
+}
+
+// What a box may cover of the area on its way along the direction, as the light sees it: nowhere wider than the box,
+// however far the way is.
+void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, const AABB &area, const Matrix &toLight) {
     float from = 0, to = std::numeric_limits<float>::max();
     for (float Vector3::*axis : {&Vector3::x, &Vector3::y, &Vector3::z}) {
         const float toNear = area.min.*axis - box.max.*axis, toFar = area.max.*axis - box.min.*axis;
@@ -61,13 +66,9 @@ void AddWay(PointBounds &bounds, const AABB &box, const Vector3 &direction, cons
         to = std::min(to, (speed > 0 ? toFar : toNear) / speed);
     }
     if (!(from <= to)) return;
-    const Vector3 first = direction * from, last = direction * to;
-    const Vector3 low = Max(box.min + Min(first, last), area.min), high = Min(box.max + Max(first, last), area.max);
-    const float beside = (bounds.ToBox().GetCenter() - box.GetCenter()).Dot(direction);
-    const bool isSmaller = (box.max - box.min).Length() < (high - low).Length();
-    const bool isBeside = !bounds.IsEmpty() && isSmaller && to - beside < reach;
-    bounds.Add(isBeside ? box.min + direction * beside : low);
-    bounds.Add(isBeside ? box.max + direction * beside : high);
+    const AABB seen = TurnedBox(box, toLight), seenArea = TurnedBox(area, toLight);
+    bounds.Add(Max(seen.min + Vector3{0, 0, from}, seenArea.min));
+    bounds.Add(Min(seen.max + Vector3{0, 0, to}, seenArea.max));
 }
 
 } // namespace
@@ -104,7 +105,9 @@ AABB ShadowCasters::FindComing(BSHierarchy &hierarchy, const ViewFrustum &view, 
     return area.ToBox();
 }
 
-AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Vector3 &direction, float reach) {
+AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Matrix &light) {
+    const Matrix toLight = Inverted(light);
+    const Vector3 direction = light.GetRow(2);
     const bool withTerrain = scene.GetTerrain() && scene.GetTerrain()->GetFlagA();
     BSHierarchy &hierarchy = scene.GetHierarchy();
     size_t model = 0, chunk = 0;
@@ -116,9 +119,9 @@ AABB ShadowCasters::FindForView(Scene &scene, const ViewFrustum &view, const Vec
     PointBounds bounds;
     Clear();
     hierarchy.TestFrustum(view, hits_);
-    take([&](const AABB &box) { Add(bounds, box); });
+    take([&](const AABB &box) { Add(bounds, TurnedBox(box, toLight)); });
     const AABB area = FindComing(hierarchy, view, direction);
-    take([&](const AABB &box) { AddWay(bounds, box, direction, area, reach); });
+    take([&](const AABB &box) { AddWay(bounds, box, direction, area, toLight); });
     return bounds.ToBox();
 }
 

@@ -24,9 +24,9 @@ public:
     // --- Searches, each of which begins anew
 
     // The models with NodeFlag::kCastsShadow, and the terrain if it says so: those in view, and those whose shadows
-    // fall into it. Answers the box around the first, and around what the others' shadows may cover there, for a
-    // map that takes in what lies up to `reach` behind it.
-    AABB FindForView(Scene &scene, const ViewFrustum &view, const math3d::Vector3 &direction, float reach);
+    // fall into it. Answers the box around the first, and around what the others' shadows may cover there, as
+    // the light sees them: see MakeLightOrient.
+    AABB FindForView(Scene &scene, const ViewFrustum &view, const math3d::Matrix &light);
     // Only such models.
     void FindInBox(Scene &scene, const math3d::Vector3 &min, const math3d::Vector3 &max);
     // All models that stand inside a sphere, whatever their flags: of those that the scene has queued for this view,

@@ -15,7 +15,7 @@ using math3d::Vector3;
 
 namespace {
 
-constexpr float kThinnestHalf = 1e-3f; // a flat caster seen from its edge still has a map
+constexpr Vector3 kThinnestHalf = {1e-3f, 1e-3f, 1e-3f}; // a flat caster seen from its edge still has a map
 constexpr float kLeastSine = 1e-3f;
 constexpr float kFewestTexels = 512; // to a side of a map; others have a multiple of it
 constexpr float kLeastViewDistance = 20;
@@ -29,10 +29,10 @@ Matrix MakeView(Matrix orientation, const Vector3 &position) {
     return Inverted(orientation);
 }
 
-// As something with that orientation sees the box.
-AABB SeenFrom(const Matrix &orientation, AABB box) {
-    box.TransformRotation(MakeView(orientation, {}));
-    box.half = Max(box.half, {kThinnestHalf, kThinnestHalf, kThinnestHalf});
+// As something with that orientation sees the light's box.
+AABB SeenFrom(const Matrix &orientation, AABB box, const Matrix &light) {
+    box.TransformRotation(Product(light, MakeView(orientation, {})));
+    box.half = Max(box.half, kThinnestHalf);
     return box;
 }
 
@@ -95,19 +95,18 @@ private:
 
 Matrix ShadowCamera::GetShadowMatrix() const { return Product(view, projection); }
 
-Matrix MakeLightOrient(const Vector3 &direction) {
-    Vector3 right = direction.Cross({0, 1, 0});
+Matrix MakeLightOrient(const Vector3 &direction, const Vector3 &up) {
+    Vector3 right = direction.Cross(up);
     if (right.IsEqual({}, 1e-4f)) right = {0, 0, 1};
     Matrix orientation;
     orientation.MakeOrient(direction, right.Cross(direction).Normalized());
     return orientation;
 }
 
-ShadowCamera FitBox(const AABB &casters, const Vector3 &direction, const ShadowDepths &depths, const Vector3 &last) {
-    const Matrix orientation = MakeLightOrient(direction);
-    const Vector3 half = ToWholeSteps(SeenFrom(orientation, casters).half);
-    const Vector3 center = ToWholeTexels(casters.GetCenter(), last, orientation, half);
-    return {MakeView(orientation, center - direction * std::abs(depths.lightDistanceOffset + half.z)),
+ShadowCamera FitBox(const AABB &casters, const Matrix &light, const ShadowDepths &depths, const Vector3 &last) {
+    const Vector3 half = ToWholeSteps(Max(casters.half, kThinnestHalf));
+    const Vector3 center = ToWholeTexels(Turned(casters.GetCenter(), light), last, light, half);
+    return {MakeView(light, center - light.GetRow(2) * std::abs(depths.lightDistanceOffset + half.z)),
             MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip), center};
 }
 
@@ -119,18 +118,18 @@ ShadowCamera FitSphere(const ShadowSphere &casters, const Vector3 &direction, co
             MakeOrtho(2 * radius, 2 * radius, kSphereDepths.nearClip, 4 * radius + kSphereDepths.farClip), center};
 }
 
-std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Vector3 &direction,
-                                                const ShadowDepths &depths, const Matrix &viewer, float rate) {
-    const Warp warp(direction, viewer);
+std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Matrix &light, const ShadowDepths &depths,
+                                                const Matrix &viewer, float rate) {
+    const Warp warp(light.GetRow(2), viewer);
     if (!warp.IsPossible() || !(rate > 0)) return {};
     Matrix viewerAxes = viewer;
     viewerAxes.RemoveScale();
-    const Vector3 half = SeenFrom(warp.GetOrientation(), casters).half;
-    const float zNear = warp.GetDistance(SeenFrom(viewerAxes, casters).min.z, 2 * half.z, rate);
+    const Vector3 half = SeenFrom(warp.GetOrientation(), casters, light).half;
+    const float zNear = warp.GetDistance(SeenFrom(viewerAxes, casters, light).min.z, 2 * half.z, rate);
     const float slopeX = half.x / zNear, slopeY = half.y / zNear;
     // What receives the shadows lies behind the box, as far as in the plain fit.
     const float beyond = std::max(depths.farClip - depths.lightDistanceOffset, 0.f) / half.y;
-    return warp.MakeCamera(casters.GetCenter(), zNear + half.z,
+    return warp.MakeCamera(Turned(casters.GetCenter(), light), zNear + half.z,
                            MakePerspective(1 / slopeX, 1 / slopeY, zNear, zNear + 2 * half.z), beyond);
 }
 

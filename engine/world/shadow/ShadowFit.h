@@ -32,17 +32,19 @@ struct ShadowSphere {
     float radius;
 };
 
-// A rotation that looks along the direction.
-math3d::Matrix MakeLightOrient(const math3d::Vector3 &direction);
+// A rotation that looks along the direction, and leans as little from `up` as it can: the light's own space.
+math3d::Matrix MakeLightOrient(const math3d::Vector3 &direction, const math3d::Vector3 &up = {0, 1, 0});
+
+// Boxes are as `light` sees them, which is such a rotation.
 
 // The plain fits. With the center of the last one the texels stay where they lie on the ground, whoever moves.
-ShadowCamera FitBox(const AABB &casters, const math3d::Vector3 &direction, const ShadowDepths &depths,
+ShadowCamera FitBox(const AABB &casters, const math3d::Matrix &light, const ShadowDepths &depths,
                     const math3d::Vector3 &last = {});
 ShadowCamera FitSphere(const ShadowSphere &casters, const math3d::Vector3 &direction, const math3d::Vector3 &last = {});
 
 // Light-space perspective maps, which spend more texels near the viewer, whose camera has that world matrix. A higher
 // rate warps less. Nothing when he looks along the light: then no part of the map is nearer to him than another.
-std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const math3d::Vector3 &direction,
+std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const math3d::Matrix &light,
                                                 const ShadowDepths &depths, const math3d::Matrix &viewer, float rate);
 std::optional<ShadowCamera> FitSphereInPerspective(const ShadowSphere &casters, const math3d::Vector3 &direction,
                                                    const math3d::Matrix &viewer, float rate);

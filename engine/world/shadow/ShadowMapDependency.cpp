@@ -37,16 +37,10 @@ public:
 
 private:
     static constexpr float kLeastRadius = 1e-4f;
-    static constexpr size_t kMostViewers = 8;
-
-    // Where a viewer's map was last. The halves of a split screen have one each.
-    struct LastMap {
-        const ICamera *viewer;
-        Vector3 center;
-    };
+    static constexpr size_t kMostViews = 8; // of a split screen
 
     void OnSceneMoved(const Vector3 &offset) override {
-        for (LastMap &map : lastMaps_) map.center += offset;
+        for (Vector3 &center : lastCenters_) center += offset;
     }
 
     bool Prepare(Scene &scene, render::ICameraBase &camera) override {
@@ -54,11 +48,11 @@ private:
         if (!viewer) return false;
         float ahead, radius;
         light_.GetShadowCasterInfo(ahead, radius);
-        Vector3 &last = FindLastCenter(*viewer);
-        const ShadowCamera fit = std::abs(radius) < kLeastRadius ? FitToView(scene, *viewer, last)
-                                                                 : FitAhead(scene, *viewer, ahead, radius, last);
+        const ShadowCamera fit =
+            std::abs(radius) < kLeastRadius ? FitToView(scene, *viewer) : FitAhead(scene, *viewer, ahead, radius);
         if (casters_.IsEmpty()) return false;
-        last = fit.center;
+        std::shift_right(lastCenters_.begin(), lastCenters_.end(), 1);
+        lastCenters_.front() = fit.center;
         camera.SetViewMatrix(fit.view);
         camera.SetProjectionMatrix(fit.projection);
         light_.GetRenderLight().SetLightMatrix0(fit.GetShadowMatrix());
@@ -66,26 +60,23 @@ private:
         return true;
     }
 
-    // In place of the one that has not been seen for longest, if the viewer is new.
-    Vector3 &FindLastCenter(const ICamera &viewer) {
-        auto found = std::ranges::find(lastMaps_, &viewer, &LastMap::viewer);
-        if (found == lastMaps_.end()) *--found = {&viewer, {}};
-        std::rotate(lastMaps_.begin(), found, found + 1);
-        return lastMaps_.front().center;
+    // Of the last maps the nearest was the same view's, whatever camera shows it.
+    const Vector3 &FindLastCenter(const Vector3 &center) const {
+        return *std::ranges::min_element(lastCenters_, {},
+                                         [&](const Vector3 &last) { return (center - last).Length(); });
     }
 
-    ShadowCamera FitToView(Scene &scene, const ICamera &viewer, const Vector3 &last) {
-        const Vector3 &direction = light_.GetDirection();
+    ShadowCamera FitToView(Scene &scene, const ICamera &viewer) {
         const WorldSettings &settings = g_worldSettings;
         const ShadowDepths depths = {settings.shadowLightDistance, settings.shadowNearClip, settings.shadowFarClip};
-        const float reach = depths.farClip - depths.lightDistanceOffset;
-        const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), direction, reach);
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
-        const auto warped = lispsmEnable ? FitBoxInPerspective(box, direction, depths, eye, lispsmRate) : std::nullopt;
-        return warped ? *warped : FitBox(box, direction, depths, last);
+        const Matrix light = MakeLightOrient(light_.GetDirection(), lispsmEnable ? eye.GetRow(2) : Vector3{0, 1, 0});
+        const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), light);
+        const auto warped = lispsmEnable ? FitBoxInPerspective(box, light, depths, eye, lispsmRate) : std::nullopt;
+        return warped ? *warped : FitBox(box, light, depths, FindLastCenter(Turned(box.GetCenter(), light)));
     }
 
-    ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius, const Vector3 &last) {
+    ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius) {
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
         const Vector3 place = eye.GetRow(3), forward = eye.GetRow(2).Normalized();
         const ShadowSphere sphere = {place + forward * ahead, radius};
@@ -94,10 +85,10 @@ private:
         const float cosine = forward.Dot((view.corners[4] - view.corners[0]).Normalized());
         casters_.FindInSpheres(scene, view, direction, sphere, {place, GetReachAtEdge(ahead, radius, cosine)});
         const auto warped = lispsmEnable ? FitSphereInPerspective(sphere, direction, eye, lispsmRate) : std::nullopt;
-        return warped ? *warped : FitSphere(sphere, direction, last);
+        return warped ? *warped : FitSphere(sphere, direction, FindLastCenter(sphere.center));
     }
 
-    std::array<LastMap, kMostViewers> lastMaps_{}; // the one that was seen last comes first
+    std::array<Vector3, kMostViews> lastCenters_{}; // of the maps that were drawn last
 };
 
 // Its map looks all round, so the camera only says from where.

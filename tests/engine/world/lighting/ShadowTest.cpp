@@ -25,6 +25,11 @@ Vector3 InMap(const ShadowCamera &camera, Vector3 point) {
     return point;
 }
 
+AABB SeenBy(const Matrix &light, AABB box) {
+    box.TransformRotation(Inverted(light));
+    return box;
+}
+
 Matrix Viewer(const Vector3 &position, const Vector3 &forward) {
     Matrix matrix;
     matrix.MakeOrient(forward, {0, 1, 0});
@@ -34,22 +39,26 @@ Matrix Viewer(const Vector3 &position, const Vector3 &forward) {
 
 TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
     const AABB box = {{12, 1, 24}, {8, -1, 16}, {2, 1, 4}};
-    const ShadowCamera along = FitBox(box, {0, 0, 1}, {});
+    const ShadowCamera along = FitBox(box, math3d::kIdentity, {});
     EXPECT_THAT(InMap(along, box.min), IsNear({-1, -1, 50.f / 308}));
     EXPECT_THAT(InMap(along, box.max), IsNear({1, 1, 58.f / 308}));
-    EXPECT_THAT(InMap(FitBox(box, {0, 0, 1}, {60, 50, 142}), {10, 0, 16}), IsNear({0, 0, 0.1f}));
+    EXPECT_THAT(InMap(FitBox(box, math3d::kIdentity, {60, 50, 142}), {10, 0, 16}), IsNear({0, 0, 0.1f}));
     // From straight above, x is up.
-    EXPECT_THAT(InMap(FitBox(box, {0, -1, 0}, {}), {12, 1, 20}), IsNear({0, 1, 50.f / 302}));
+    const Matrix down = MakeLightOrient({0, -1, 0});
+    EXPECT_THAT(InMap(FitBox(SeenBy(down, box), down, {}), {12, 1, 20}), IsNear({0, 1, 50.f / 302}));
     EXPECT_THAT(InMap(FitSphere({{10, 0, 20}, 32}, {0, 0, 1}), {42, -32, -12}), IsNear({1, -1, 50.f / 228}));
     // Flat, and seen from its edge.
-    EXPECT_THAT(InMap(FitBox({{1, 0, 1}, {-1, 0, -1}, {1, 0, 1}}, {0, 0, 1}, {}), {}), IsNear({0, 0, 51.f / 302}));
+    EXPECT_THAT(InMap(FitBox({{1, 0, 1}, {-1, 0, -1}, {1, 0, 1}}, math3d::kIdentity, {}), {}),
+                IsNear({0, 0, 51.f / 302}));
 }
 
 TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
     const Matrix viewer = Viewer({}, {0, 0, 1});
     const Vector3 down = {0, -1, 0};
     // n = 20 and D = 60 put the near plane at 20 + sqrt(20 * 80) = 60, and the far one at 120.
-    const ShadowCamera box = *FitBoxInPerspective({{10, 5, 70}, {-10, -5, 10}, {10, 5, 30}}, down, {}, viewer, 1);
+    const Matrix light = MakeLightOrient(down);
+    const AABB casters = SeenBy(light, {{10, 5, 70}, {-10, -5, 10}, {10, 5, 30}});
+    const ShadowCamera box = *FitBoxInPerspective(casters, light, {}, viewer, 1);
     EXPECT_THAT(InMap(box, {10, 5, 10}), IsNear({1, -1, 0.1f / 52.2f}));
     EXPECT_THAT(InMap(box, {10, 0, 70}), IsNear({0.5f, 1, 1.1f / 52.2f}));
     const ShadowCamera sphere = *FitSphereInPerspective({{0, 0, 50}, 30}, down, viewer, 1);
@@ -77,7 +86,8 @@ TEST(ShadowFit, TexelsStayWhereTheyLieOnTheGroundWhileTheSunMoves) {
                 const Vector3 direction = Vector3{std::cos(angle), -std::sin(angle), 0.3f}.Normalized();
                 const Vector3 place = {start + 0.05f * float(frame), 0, start / 2}, reach = {20, 5, 20};
                 const AABB box = {place + reach, place - reach, reach};
-                const ShadowCamera now = inBox ? FitBox(box, direction, {}, before.center)
+                const Matrix light = MakeLightOrient(direction);
+                const ShadowCamera now = inBox ? FitBox(SeenBy(light, box), light, {}, before.center)
                                                : FitSphere({place, 26}, direction, before.center);
                 const Vector3 way = (InMap(now, place) - InMap(before, place)) * kHalfSide;
                 const bool isNewSize = now.projection.m[0][0] != before.projection.m[0][0] ||
@@ -294,25 +304,28 @@ TEST_F(ShadowTest, AShadowStaysInThePictureWhenItsThrowerLeavesIt) {
     }
 }
 
-// A split screen shows a scene by two cameras, and each draws the map anew.
+// A split screen shows a scene by two cameras, or moves one from player to player, and each view draws the map anew.
 TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
     struct View {
-        ICamera *camera;
         Vector3 place, forward, texel = {};
-    } views[] = {{camera, {3, 0, 4}, {0, 0, 1}}, {scene->CreateCamera(false), {40, 0, -60}, {0, 0, -1}}};
+    } views[] = {{{3, 0, 4}, {0, 0, 1}}, {{40, 0, -60}, {0, 0, -1}}};
+    ICamera *const second = scene->CreateCamera(false);
     ILight &sun = AddLight(LightType::Directional);
-    for (const View &view : views) {
-        view.camera->GetSpaceNode()->SetWorldOrientation(view.place - view.forward * 5, view.forward, {0, 1, 0});
-        AddCaster(view.place).GetSpaceNode()->SetScale({10, 10, 10});
-    }
-    for (const float radius : {9.f, 0.f}) {
+    for (const View &view : views) AddCaster(view.place).GetSpaceNode()->SetScale({10, 10, 10});
+    for (const auto &[radius, cameras] : {std::pair(9.f, std::array{camera, second}),
+                                          {0.f, {camera, second}},
+                                          {9.f, {camera, camera}},
+                                          {0.f, {camera, camera}}}) {
         sun.SetShadowCasterInfo(4, radius);
         for (int frame = 0; frame < 40; ++frame) {
             const Vector3 offset = frame == 20 ? Vector3{-27.7f, 0.3f, 55.5f} : Vector3();
             scene->TranslateAll(offset);
             sun.SetDirection({1, -1, 1.7e-4f * float(frame)});
             for (View &view : views) {
-                scene->SetActiveCamera(view.camera);
+                ICamera &eye = *cameras[size_t(&view - views)];
+                eye.GetSpaceNode()->SetWorldOrientation(view.place + offset - view.forward * 5, view.forward,
+                                                        {0, 1, 0});
+                scene->SetActiveCamera(&eye);
                 Show();
                 const auto &light = static_cast<const render::LightBase &>(sun.GetRenderLight());
                 const Vector3 texel = Transformed(view.place += offset, light.GetLightMatrix0()) * 512;
@@ -321,6 +334,31 @@ TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
                 EXPECT_NEAR(way.x, std::round(way.x), 0.2f) << radius << ' ' << frame;
                 EXPECT_NEAR(way.y, std::round(way.y), 0.2f) << radius << ' ' << frame;
             }
+        }
+    }
+}
+
+// In the morning, and a village far ahead is all that he sees.
+TEST_F(ShadowTest, ATreeBehindTheViewerThrowsItsShadowBeforeHisFeet) {
+    SafeReleaseWithChildren(*wall);
+    Add(ModelFile::Of(Shape::Quad({}, {400, 0, 0}, {0, 0, 400}, 8), Paint(kWhite)), {}).SetReceiveShadow(true);
+    const auto add = [&](const Vector3 &half, const Vector3 &place) -> Model & {
+        Model &model = Add(ModelFile::Of(Shape::Box(half), Paint(kBlue)), place);
+        model.SetCastShadow(true);
+        return model;
+    };
+    add({0.5f, 4, 0.5f}, {0, 4, -9});
+    Model &village = add({6, 4, 6}, {});
+    ILight &sun = AddLight(LightType::Directional);
+    sun.SetDirection(Vector3{0, -0.4f, 1}.Normalized());
+    camera->GetSpaceNode()->SetWorldOrientation({0, 1.7f, 0}, {0, -0.2f, 1}, {0, 1, 0});
+    for (const float ahead : {60.f, 120.f, 250.f}) {
+        village.GetSpaceNode()->SetPosition({ahead / 3, 4, ahead});
+        const Picture picture = Show();
+        for (const bool isShaded : {false, true}) {
+            math3d::Vector2 pixel;
+            ASSERT_TRUE(camera->WorldToScreen({isShaded ? 0.f : 2.f, 0, 5}, pixel, 0));
+            EXPECT_EQ(picture.At(uint32_t(pixel.x), uint32_t(pixel.y)), Rgb(isShaded ? kGreen : 0xFFFF00, 60)) << ahead;
         }
     }
 }
