@@ -115,7 +115,7 @@ int32_t TextureBase::Load() {
     const bool mayFill = TextureMgr::Instance().MayFillTextures();
     if (mayFill) PutOnDevice(picture);
     Publish(std::move(picture));
-    if (!mayFill) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
+    if (!mayFill) FinishLater([this] { CreateDeviceTexture(); });
     return 0;
 }
 
@@ -177,7 +177,7 @@ bool TextureBase::ShowGenerated(Picture picture) {
     const bool mayFill = TextureMgr::Instance().MayFillTextures();
     if (mayFill && !PutOnDevice(picture)) return false;
     Publish(std::move(picture));
-    if (!mayFill) TextureMgr::Instance().FinishLater(*this, [this] { CreateDeviceTexture(); });
+    if (!mayFill) FinishLater([this] { CreateDeviceTexture(); });
     return true;
 }
 
@@ -227,7 +227,7 @@ void TextureBase::AddLevels() {
     if (TextureMgr::Instance().MayFillTextures())
         ShowInstead(shown, next);
     else
-        TextureMgr::Instance().FinishLater(*this, [this, shown, next] { ShowInstead(shown, next); });
+        FinishLater([this, shown, next] { ShowInstead(shown, next); });
 }
 
 void TextureBase::ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next) {
@@ -259,15 +259,34 @@ void TextureBase::Reload() {
     BuildAlphaMask();
 }
 
-bool TextureBase::CreateDeviceTexture() const {
+bool TextureBase::CreateDeviceTexture() {
     std::lock_guard lock(deviceMutex_);
     return PutOnDevice(*GetPicture());
 }
 
 std::shared_ptr<TextureBase::Picture> TextureBase::GetDrawnPicture() const {
-    std::shared_ptr<Picture> picture = GetPicture();
-    if (!picture->texture && TextureMgr::Instance().IsDrawing() && picture->desc.levels) CreateDeviceTexture();
-    return picture;
+    std::unique_lock lock(pictureMutex_);
+    if (leftWork_.empty()) return picture_;
+    lock.unlock();
+    if (TextureMgr::Instance().IsDrawing()) FinishWork();
+    return GetPicture();
+}
+
+void TextureBase::FinishLater(std::function<void()> work) {
+    {
+        std::lock_guard lock(pictureMutex_);
+        leftWork_.push_back(std::move(work));
+    }
+    TextureMgr::Instance().FinishLater(*this);
+}
+
+void TextureBase::FinishWork() const {
+    std::vector<std::function<void()>> left;
+    {
+        std::lock_guard lock(pictureMutex_);
+        left.swap(leftWork_);
+    }
+    for (const std::function<void()> &work : left) work();
 }
 
 bool TextureBase::PutOnDevice(Picture &picture) const {
@@ -416,8 +435,8 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
     if (texture && mayFill)
         texture->Update(command);
     else
-        TextureMgr::Instance().FinishLater(*this, [this, command] {
-            if (CreateDeviceTexture()) GetDeviceTexture()->Update(command);
+        FinishLater([this, command] {
+            if (CreateDeviceTexture()) GetPicture()->texture->Update(command);
         });
 }
 

@@ -7,6 +7,7 @@
 #include "engine/render/resource/TopLevelTexture.h"
 #include "engine/rm/ResourceTypes.h"
 
+#include <functional>
 #include <mutex>
 
 namespace kivo::dyntex {
@@ -48,6 +49,9 @@ public:
     void Abandon();
     // After the device has lost it.
     void Restore();
+    // Leaves work to the main thread, which does all of it when the manager says so, or before it draws the texture.
+    void FinishLater(std::function<void()> work);
+    void FinishWork() const;
 
     // False while the file is being read.
     bool IsReady() const { return isReady_.load(std::memory_order_acquire); }
@@ -119,8 +123,8 @@ private:
     bool ReadFile(Picture &out) const;
     bool PutOnDevice(Picture &picture) const;
     // For what the loader thread has read but may not put on the device. False when the device refuses.
-    bool CreateDeviceTexture() const;
-    // With what the loader thread has left to a later frame, if this one already draws it.
+    bool CreateDeviceTexture();
+    // With all that was left to do, if this frame already draws it.
     std::shared_ptr<Picture> GetDrawnPicture() const;
     void ShowInstead(const std::shared_ptr<Picture> &shown, const std::shared_ptr<Picture> &next);
     bool HasFile() const;
@@ -135,15 +139,16 @@ private:
     TopLevelTexture topLevelTexture_{*this};
     std::atomic<bool> isReady_ = false; // it has a picture
     std::atomic<bool> isLost_ = false;  // as the picture says: effects ask for every particle
-    mutable std::mutex pictureMutex_;   // for the pointer alone
+    mutable std::mutex pictureMutex_;   // for the pointer and the list alone
     std::shared_ptr<Picture> picture_ = GetNoPicture();
+    mutable std::vector<std::function<void()>> leftWork_;
     std::atomic<bool> isAbandoned_ = false;
     std::string id_;
     int32_t frameMark_ = 0;
     HitMask hitMask_;
     TexturePixels pixels_;
     // For a published picture's device textures: the main thread changes them under it, uploads look under it.
-    mutable std::mutex deviceMutex_;
+    std::mutex deviceMutex_;
 };
 
 } // namespace kivo::render

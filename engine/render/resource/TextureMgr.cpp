@@ -349,22 +349,21 @@ bool TextureMgr::IsDeviceHere() { return !IsLoaderThread() || g_interfaces.async
 
 bool TextureMgr::MayFillTextures() const { return IsDeviceHere() && (loaderFillsTextures_ || !IsLoaderThread()); }
 
-void TextureMgr::FinishLater(TextureBase &texture, std::function<void()> work) {
+void TextureMgr::FinishLater(TextureBase &texture) {
     ++common::AsyncData::leftWork;
-    later_.Push({Hold(&texture), std::move(work)});
+    later_.Push(Hold(&texture));
 }
 
 void TextureMgr::FinishWork() {
     utils::PerfScope<"TextureCommit"> scope;
-    const auto start = std::chrono::steady_clock::now(), lastStart = std::exchange(lastWork_, start);
-    // A game that draws slowly would else load slowly, too.
-    const auto end = start + std::clamp<Duration>((start - lastStart) / kWorkShare, kLeastWork, kMostWork);
-    do {
-        const std::optional<LaterWork> later = later_.TryTake();
-        if (!later) return;
-        later->run();
+    // By the frame's length, so that a game loads no slower where it draws slowly.
+    const auto start = std::chrono::steady_clock::now(), end = start + (start - workEnd_) / 2;
+    for (workEnd_ = start; workEnd_ <= end; workEnd_ = std::chrono::steady_clock::now()) {
+        const std::optional<TexturePtr> texture = later_.TryTake();
+        if (!texture) return;
+        (*texture)->GetTextureBase()->FinishWork();
         ++common::AsyncData::finishedWork;
-    } while (std::chrono::steady_clock::now() < end);
+    }
 }
 
 void TextureMgr::UpdateFrameVideoMemory() {

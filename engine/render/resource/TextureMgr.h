@@ -6,7 +6,6 @@
 #include "engine/render/resource/TextureBase.h"
 
 #include <chrono>
-#include <functional>
 #include <tuple>
 
 namespace kivo::common {
@@ -79,8 +78,8 @@ public:
 
     // Reads the file again for all textures that come from it.
     void ReloadTexture(const char *path);
-    // Once a frame, before anything is drawn. For some milliseconds it puts on the device what the loader thread has
-    // read and may not put there.
+    // Once a frame, before anything is drawn. For half as long as the rest of the frame took it puts on the device what
+    // the loader thread has read and may not put there.
     void UpdateFrame();
     // Round the draws of a frame: a texture whose turn has not come yet gets there as it is used.
     void SetDrawing(bool on) { isDrawing_ = on; }
@@ -104,16 +103,12 @@ public:
     void LetLoaderFillTextures(bool may) { loaderFillsTextures_ = may; }
     // Whether a frame is being drawn, by the thread that asks.
     bool IsDrawing() const { return MayFillTextures() && isDrawing_; }
-    // Leaves work on the texture to UpdateFrame.
-    void FinishLater(TextureBase &texture, std::function<void()> work);
+    // Gives the work that was left for the texture its turn in UpdateFrame.
+    void FinishLater(TextureBase &texture);
 
 private:
     // A text that names the file and what else tells two textures of it apart.
     using Key = std::tuple<std::string, TextureUsage, TextureKind>;
-    struct LaterWork {
-        TexturePtr texture;
-        std::function<void()> run;
-    };
 
     TextureMgr();
     ~TextureMgr() = delete; // lives as long as the process
@@ -140,12 +135,8 @@ private:
     std::atomic<int32_t> emptyCount_ = 0;
     std::atomic<int32_t> dynamicCount_ = 0;
 
-    // What a frame gives to the work left to it: its share of the frame before, within these bounds.
-    using Duration = std::chrono::steady_clock::duration;
-    static constexpr int kWorkShare = 4;
-    static constexpr std::chrono::milliseconds kLeastWork{4}, kMostWork{50};
-    framework::WorkQueue<LaterWork> later_;
-    std::chrono::steady_clock::time_point lastWork_ = std::chrono::steady_clock::now();
+    framework::WorkQueue<TexturePtr> later_;
+    std::chrono::steady_clock::time_point workEnd_ = std::chrono::steady_clock::now();
     bool isDrawing_ = false;
 
     std::shared_ptr<rm::KVResource> checker_;

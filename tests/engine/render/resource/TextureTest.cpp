@@ -137,7 +137,7 @@ TEST_F(TextureTest, TheLoaderThreadLoadsWhatItIsAskedFor) {
     task->Release();
 }
 
-TEST_F(TextureTest, ATaskIsDoneWithItsTexturesForWhichAFrameTakesSomeMilliseconds) {
+TEST_F(TextureTest, ATaskIsDoneWithItsTextures) {
     constexpr int kCount = 12;
     files.loader.SetThreadedGPURes(false);
     std::vector<TexturePtr> textures;
@@ -162,28 +162,48 @@ TEST_F(TextureTest, ATaskIsDoneWithItsTexturesForWhichAFrameTakesSomeMillisecond
         EXPECT_TRUE(textures[size_t(i)]->HasDeviceTexture());
         tasks[size_t(i)]->Release();
     }
+}
 
-    using std::chrono::milliseconds;
-    TextureBase &any = *textures.front()->GetTextureBase();
-    int left = 0, done = 0;
-    // What one frame does of them.
-    const auto doSome = [&](milliseconds each) {
-        for (int i = 0; i < 2; ++i, ++left)
-            mgr.FinishLater(any, [&done, each] { std::this_thread::sleep_for(each), ++done; });
-        const int before = done;
+// A game that draws slowly loads at the pace of others.
+TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
+    using std::chrono::milliseconds, std::chrono::steady_clock;
+    constexpr int kCount = 20;
+    constexpr milliseconds kEach{2};
+    const auto countDone = [&](milliseconds rest) {
+        const steady_clock::time_point start = steady_clock::now();
         mgr.UpdateFrame();
-        return done - before;
+        int done = 0;
+        for (int i = 0; i < kCount; ++i)
+            mgr.CreateEmptyTexture("", {.width = 1, .height = 1})->GetTextureBase()->FinishLater([&] {
+                std::this_thread::sleep_for(kEach), ++done;
+            });
+        std::this_thread::sleep_for(rest);
+        mgr.UpdateFrame();
+        const int inOneFrame = done;
+        EXPECT_LE((inOneFrame - 1) * kEach, (steady_clock::now() - start) / 3);
+        while (done < kCount) mgr.UpdateFrame();
+        return inOneFrame;
     };
-    EXPECT_EQ(doSome(milliseconds(60)), 1);
-    // After a slow frame there is more time. A busy machine may take that away, but not always.
-    int most = 0;
-    for (int frame = 0; frame < 20 && most < 2; ++frame) {
-        while (done < left) mgr.UpdateFrame();
-        std::this_thread::sleep_for(milliseconds(150));
-        most = doSome(milliseconds(5));
-    }
-    EXPECT_EQ(most, 2);
-    while (done < left) mgr.UpdateFrame();
+    countDone(milliseconds(5));
+    int most = 0; // a busy machine may take the time away, but not always
+    for (int frame = 0; frame < 20 && most < kCount; ++frame) most = countDone(milliseconds(100));
+    EXPECT_EQ(most, kCount);
+}
+
+TEST_F(TextureTest, WhatTheUIHasShownIsWholeAsSoonAsAModelDrawsIt) {
+    files.loader.SetThreadedGPURes(false);
+    files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
+    const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
+    AsyncData *task = nullptr;
+    const TexturePtr full = mgr.CreateTexture("a.png", {}, AsyncPriority::High, &task);
+    const uint32_t left = AsyncData::leftWork;
+    task->StartLoad();
+    while (AsyncData::leftWork == left) std::this_thread::yield();
+    EXPECT_EQ(OnDevice(full).GetLevelCount(), 1u);
+    mgr.SetDrawing(true);
+    EXPECT_EQ(OnDevice(full).GetLevelCount(), 3u);
+    mgr.SetDrawing(false);
+    task->Release();
 }
 
 TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {
