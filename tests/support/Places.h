@@ -63,8 +63,9 @@ public:
         return shaft.Watch(2, frameRate, [&](const Vector3 &place) { return place.y > lift.GetPosition().y; });
     }
 
-    // How far something gets that slides at 8 m/s.
-    static float Slide(Thing thing, Floor floor, unsigned seed) {
+    // How far something gets that slides at 8 m/s. The rows of slabs are 2 m wide, and one has its middle at the side
+    // 0.
+    static float Slide(Thing thing, Floor floor, unsigned seed, float side = 0) {
         Places way(seed);
         const Vector3 half = {0.5f, 0.25f, 1};
         Shape paving = Shape::Quad({20, 0, 0}, {40, 0, 0}, {0, 0, 4});
@@ -83,7 +84,7 @@ public:
         else
             turn.MakeRotationY(way.Draw(3).x);
         made->SetRotation(turn);
-        collision::IColObject &slider = way.Add(std::move(made), {0, 0.4f, way.Draw(0.5f).z}, 10);
+        collision::IColObject &slider = way.Add(std::move(made), {0, 0.4f, side + way.Draw(0.5f).z}, 10);
         way.Run(1, 60);
         const float start = slider.GetPosition().x;
         slider.SetLinearVelocity({8, 0, 0});

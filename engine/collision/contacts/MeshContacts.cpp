@@ -20,7 +20,8 @@ template <class T>
 using Few = boost::container::static_vector<T, 32>;
 
 constexpr btScalar kSame = 0.05f;     // by the slack: places no further apart are one
-constexpr btScalar kGrazing = 0.1f;   // by the slack: who reaches no further over an edge only grazes what is there
+constexpr btScalar kSunk = 0.1f;      // by the slack: so deep a body may lie in its ground
+constexpr btScalar kAlong = 0.7f;     // the cosine between a normal and what leads along its side rather than off it
 constexpr btScalar kOnePlane = 0.99f; // the cosine between two normals
 constexpr btScalar kOneWay = 1e-10f;  // the squared distance between two normals with the same sole
 
@@ -48,8 +49,8 @@ public:
 
 private:
     struct Triangle {
-        btVector3 corners[3], front;
-        btVector3 under = {0, 0, 0}; // its normal, if all of the body is on that side
+        btVector3 corners[3], front, inwards[3]; // the last from its edges
+        btVector3 under = {0, 0, 0};             // its normal, if all of the body is on that side
     };
     // What of the body comes down first on whatever faces the other way.
     struct Sole {
@@ -57,12 +58,12 @@ private:
         Polygon places;
         btScalar fall = 0; // the furthest of any of them
     };
-    // How the body stands on one side of a triangle.
+    // How the body lies on one side of a triangle.
     struct Landing {
         Sole sole;
-        Polygon on; // what of it is over the triangle
-        btScalar lowest = BT_LARGE_FLOAT, highest = -BT_LARGE_FLOAT, depth = 0;
-        bool isStanding = false;
+        Polygon on;                      // what of it is over the triangle
+        btScalar lowest = 0;             // of the sole
+        btScalar depth = BT_LARGE_FLOAT; // of what is over the triangle
     };
     struct Contact {
         btVector3 place, normal; // of the body
@@ -73,9 +74,8 @@ private:
     const Sole &FindSoleOn(const btVector3 &normal);
     Landing Land(const Triangle &triangle, const btVector3 &normal);
     bool Stand(Triangle &triangle);
-    bool IsRestOfGround(const Triangle &triangle) const;
     bool HasStoodOn(const Triangle &triangle) const;
-    btScalar GetReach(const Triangle &triangle) const;
+    btScalar FindWayOut(const Triangle &triangle) const;
     void AddFoot(const Contact &foot, size_t soleSize);
     void AddCut(const Contact &cut);
     void TouchEdges(Triangle &triangle);
@@ -86,8 +86,7 @@ private:
     void Choose(const btVector3 &normal, PairManifolds::Part part) const {
         result_.setPersistentManifold(&manifolds_.On(normal, part));
     }
-    bool AreOnGround(std::span<const btVector3> places, const btVector3 &wall = {0, 0, 0}) const;
-    bool IsOnGround(const btVector3 &place) const { return AreOnGround({&place, 1}); }
+    bool IsOnGround(const btVector3 &place) const;
     void VisitBox(const btVector3 &half);
     bool IsSame(const btVector3 &a, const btVector3 &b) const { return a.distance2(b) <= same_ * same_; }
 
@@ -98,15 +97,14 @@ private:
     btManifoldResult &result_;
     PairManifolds &manifolds_;
     const btTransform pose_;
-    const btScalar slack_, same_; // what is nearer than the slack touches
-    btVector3 way_, turn_;        // of the body against the mesh, by the end of the substep
-    btVector3 min_, max_;         // of the body's box, now and by the end of the substep
-    Sole sole_;                   // the last one: next to each other, triangles face alike
-    Few<Contact> feet_, cuts_;    // of its soles: their own corners, and where the edges of triangles cut them
-    btScalar leastWorth_ = 0;     // of the cuts
-    Few<Triangle> edges_;         // of triangles that it does not stand on
-    bool isGroundKnown_ = false;  // all of its feet are there
-    bool isWhole_ = false;        // it stands on all corners of a sole
+    const btScalar slack_, same_, sunk_; // what is nearer than the slack touches
+    btVector3 way_, turn_;               // of the body against the mesh, by the end of the substep
+    btVector3 min_, max_;                // of the body's box, now and by the end of the substep
+    Sole sole_;                          // the last one: next to each other, triangles face alike
+    Few<Contact> feet_, cuts_;           // of its soles: their own corners, and where the edges of triangles cut them
+    btScalar leastWorth_ = 0;            // of the cuts
+    Few<Triangle> edges_;                // of triangles that it does not stand on
+    bool isWhole_ = false;               // it stands on all corners of a sole
 };
 
 Meeting::Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWrapper &mesh,
@@ -115,7 +113,7 @@ Meeting::Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWr
     : body_(body), mesh_(mesh), shape_(static_cast<const btConvexShape &>(*body.getCollisionShape())), info_(info),
       dispatcher_(dispatcher), result_(result), manifolds_(manifolds),
       pose_(mesh.getWorldTransform().inverseTimes(body.getWorldTransform())),
-      slack_(manifolds.GetAny().getContactBreakingThreshold()), same_(kSame * slack_) {
+      slack_(manifolds.GetAny().getContactBreakingThreshold()), same_(kSame * slack_), sunk_(kSunk * slack_) {
     const btVector3 &middle = body.getWorldTransform().getOrigin();
     const btMatrix3x3 &space = mesh.getWorldTransform().getBasis();
     const Motion own = GetMotionOf(*body.getCollisionObject(), middle, info.m_timeStep),
@@ -137,7 +135,6 @@ void Meeting::Find() {
         static_cast<const btConcaveShape &>(ground).processAllTriangles(this, min_, max_);
     else
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
-    isGroundKnown_ = true;
     for (Triangle &triangle : edges_)
         if (!Stand(triangle)) TouchEdges(triangle);
     // Whoever stands on all his corners is carried besides by what rises above their ground alone.
@@ -158,13 +155,9 @@ void Meeting::Find() {
 }
 
 // No higher than what a corner of the body stands on.
-bool Meeting::AreOnGround(std::span<const btVector3> places, const btVector3 &wall) const {
-    return std::ranges::any_of(feet_, [&](const Contact &foot) {
-        const auto isBelow = [&](const btVector3 &place) {
-            return foot.normal.dot(place - foot.place) + foot.height <= same_;
-        };
-        return foot.normal.dot(wall) < kOnePlane && std::ranges::all_of(places, isBelow);
-    });
+bool Meeting::IsOnGround(const btVector3 &place) const {
+    return std::ranges::any_of(
+        feet_, [&](const Contact &foot) { return foot.normal.dot(place - foot.place) + foot.height <= same_; });
 }
 
 // The sides that the body is before.
@@ -182,6 +175,7 @@ void Meeting::VisitBox(const btVector3 &half) {
             corner[turned] = -corner[turned];
             side[i] = corner;
         }
+        if (height < 0) std::swap(side[1], side[3]); // outwards
         btVector3 one[] = {side[0], side[1], side[2]}, other[] = {side[0], side[2], side[3]};
         processTriangle(one, 0, 0);
         processTriangle(other, 0, 0);
@@ -199,75 +193,55 @@ const Meeting::Sole &Meeting::FindSoleOn(const btVector3 &normal) {
     return sole_;
 }
 
-Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal) {
-    Landing landing{.sole = FindSoleOn(normal)};
-    const auto &[unused, sole, fall] = landing.sole;
-    for (const btVector3 &place : sole) {
-        const btScalar height = normal.dot(place - triangle.corners[0]);
-        landing.lowest = std::min(landing.lowest, height);
-        landing.highest = std::max(landing.highest, height);
-    }
-    if (landing.lowest > slack_ + fall) return landing;
-
-    landing.on = sole;
-    btScalar wayOut = BT_LARGE_FLOAT; // over an edge
-    bool isGrazing = false;
-    for (int i = 0; i < 3; ++i) {
-        const btVector3 &corner = triangle.corners[i], &next = triangle.corners[(i + 1) % 3];
-        const btVector3 inwards = triangle.front.cross(next - corner).normalized();
-        landing.on = Clip(landing.on, corner, inwards, same_);
-        btScalar inside = 0, outside = 0;
-        for (const btVector3 &place : landing.on) inside = std::max(inside, (place - corner).dot(inwards));
-        for (const btVector3 &place : sole) outside = std::max(outside, (corner - place).dot(inwards));
-        // Out of a wall, no way leads into the floor.
-        if (!isGroundKnown_ || !AreOnGround(std::array{corner, next}, normal)) wayOut = std::min(wayOut, inside);
-        isGrazing |= inside <= kGrazing * slack_ && outside > kGrazing * slack_;
-    }
-    for (const btVector3 &place : landing.on)
-        landing.depth = std::max(landing.depth, -normal.dot(place - triangle.corners[0]));
-    // Else it has come from the side. What is no deeper than it has just fallen has come from above.
-    landing.isStanding = !landing.on.empty() && !isGrazing && landing.depth <= std::max({wayOut, fall, same_});
-    if (isGroundKnown_ && AreOnGround({landing.on.data(), landing.on.size()}, normal)) landing.isStanding = false;
-    return landing;
-}
-
 void Meeting::processTriangle(btVector3 *corners, int, int) {
     if (!TestTriangleAgainstAabb2(corners, min_, max_)) return;
     const btVector3 across = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
     if (!(across.length() > SIMD_EPSILON)) return;
     Triangle triangle = {{corners[0], corners[1], corners[2]}, across.normalized()};
+    for (int i = 0; i < 3; ++i)
+        triangle.inwards[i] = triangle.front.cross(corners[(i + 1) % 3] - corners[i]).normalized();
     if (Stand(triangle)) return;
     if (edges_.size() == edges_.capacity()) return TouchEdges(triangle);
     edges_.push_back(triangle);
 }
 
+Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal) {
+    Landing landing{.sole = FindSoleOn(normal)};
+    const auto getLowest = [&](const Polygon &places) {
+        btScalar lowest = BT_LARGE_FLOAT;
+        for (const btVector3 &place : places) lowest = std::min(lowest, normal.dot(place - triangle.corners[0]));
+        return lowest;
+    };
+    landing.lowest = getLowest(landing.sole.places);
+    if (landing.lowest > slack_ + landing.sole.fall) return landing;
+    landing.on = landing.sole.places;
+    for (int i = 0; i < 3; ++i) landing.on = Clip(landing.on, triangle.corners[i], triangle.inwards[i], same_);
+    if (!landing.on.empty()) landing.depth = -getLowest(landing.on);
+    return landing;
+}
+
 // False if it may still touch an edge.
 bool Meeting::Stand(Triangle &triangle) {
     const auto &corners = triangle.corners;
-    const bool isBox = shape_.getShapeType() == BOX_SHAPE_PROXYTYPE;
-    if (isBox && isWhole_ && IsRestOfGround(triangle)) return true;
     const bool isBehind = triangle.front.dot(pose_.getOrigin() - corners[0]) < 0 && !HasStoodOn(triangle);
-    const btVector3 normal = isBehind ? -triangle.front : triangle.front;
-    Landing landing = Land(triangle, normal);
+    Landing landing = Land(triangle, isBehind ? -triangle.front : triangle.front);
     if (landing.lowest > slack_ + landing.sole.fall) return true;
-    // The middle of a plank that leans on a step is below it.
-    if (isBehind && landing.lowest < -slack_) {
-        const Landing other = Land(triangle, triangle.front);
-        if (other.isStanding && (!landing.isStanding || other.depth < landing.depth)) landing = other;
-    }
-    if (!landing.isStanding) {
-        const btScalar joint = kGrazing * slack_;
-        // A box that stands straight is beside it.
-        if (isBox && landing.on.empty() && landing.highest - landing.lowest <= joint) return true;
-        const btScalar reach = GetReach(triangle);
+    const btScalar wayOut = FindWayOut(triangle);
+    if (wayOut <= sunk_) return true; // beside it, or above
+    // The middle of a large box that lies on a bump may be below the bump's sides.
+    if (isBehind)
+        if (const Landing other = Land(triangle, triangle.front); other.depth < landing.depth) landing = other;
+
+    const auto &[normal, sole, fall] = landing.sole;
+    // The shortest way out counts, but what is no deeper than it has just fallen has come from above.
+    if (landing.depth > std::max(wayOut, fall)) {
         // The round sole of a barrel has more than its corners.
-        const bool isFlat = landing.sole.places.size() > 2;
-        if (-landing.lowest <= (isFlat ? reach : joint)) triangle.under = landing.sole.normal;
-        return reach <= joint;
+        const bool isFlat = sole.size() > 2;
+        if (-landing.lowest <= (isFlat ? wayOut : sunk_)) triangle.under = normal;
+        return false;
     }
     for (const btVector3 &place : landing.on) {
-        const auto &[side, sole, fall] = landing.sole;
-        const Contact contact = {place, side, side.dot(place - corners[0])};
+        const Contact contact = {place, normal, normal.dot(place - corners[0])};
         if (contact.height > slack_ + fall) continue;
         if (std::ranges::any_of(sole, [&](const btVector3 &own) { return IsSame(own, place); }))
             AddFoot(contact, sole.size());
@@ -275,16 +249,6 @@ bool Meeting::Stand(Triangle &triangle) {
             AddCut(contact);
     }
     return true;
-}
-
-// It goes on where a corner of the body stands.
-bool Meeting::IsRestOfGround(const Triangle &triangle) const {
-    return std::ranges::any_of(feet_, [&](const Contact &foot) {
-        const auto isLevel = [&](const btVector3 &corner) {
-            return std::abs(foot.normal.dot(corner - foot.place) + foot.height) <= same_;
-        };
-        return foot.normal.dot(triangle.front) >= kOnePlane && std::ranges::all_of(triangle.corners, isLevel);
-    });
 }
 
 // What a script moves may leap past the middle of whoever lies on it.
@@ -301,16 +265,24 @@ bool Meeting::HasStoodOn(const Triangle &triangle) const {
     return hasStood;
 }
 
-// How far the body reaches over the edge that it reaches over least.
-btScalar Meeting::GetReach(const Triangle &triangle) const {
-    btScalar reach = BT_LARGE_FLOAT;
+// How far the body must go at least to get off a triangle, past its edges. No way leads into the ground. Off a side
+// that tiles hide between them, it is only as far up as the body has sunk: such a side stops nothing.
+btScalar Meeting::FindWayOut(const Triangle &triangle) const {
+    btScalar least = BT_LARGE_FLOAT;
+    const auto tryWay = [&](const btVector3 &way) {
+        const auto isBarred = [&](const Contact &foot) { return foot.normal.dot(way) < -kAlong; };
+        if (std::abs(triangle.front.dot(way)) > kAlong || std::ranges::any_of(feet_, isBarred)) return;
+        const btVector3 own = way * pose_.getBasis();
+        const btScalar last = way.dot(pose_.getOrigin()) - own.dot(shape_.localGetSupportingVertex(own));
+        const auto &[a, b, c] = triangle.corners;
+        least = std::min(least, std::max({way.dot(a), way.dot(b), way.dot(c)}) - last);
+    };
     for (int i = 0; i < 3; ++i) {
-        const btVector3 &corner = triangle.corners[i];
-        const btVector3 inwards = triangle.front.cross(triangle.corners[(i + 1) % 3] - corner).normalized();
-        const btVector3 innermost = pose_(shape_.localGetSupportingVertex(inwards * pose_.getBasis()));
-        reach = std::min(reach, (innermost - corner).dot(inwards));
+        tryWay(-triangle.inwards[i]);
+        tryWay(pose_.getBasis().getColumn(i));
+        tryWay(-pose_.getBasis().getColumn(i));
     }
-    return reach;
+    return least;
 }
 
 void Meeting::AddFoot(const Contact &foot, size_t soleSize) {

@@ -31,7 +31,9 @@ TEST_F(PlaceTest, WhatSlidesPassesTheJointsOfAPaving) {
         for (unsigned seed = 0; seed < 4; ++seed) {
             const float whole = Places::Slide(thing, Whole, seed);
             for (const Places::Floor floor : {Mesh, Meshes})
-                EXPECT_GT(Places::Slide(thing, floor, seed), whole * 0.85f) << int(thing) << int(floor) << seed;
+                for (const float side : {0.f, 1.f}) // on one row of slabs, and on two
+                    EXPECT_GT(Places::Slide(thing, floor, seed, side), whole * 0.85f)
+                        << int(thing) << int(floor) << seed << " " << side;
             // A box is smoother than a mesh. Boxes on boxes are Bullet's.
             if (thing == Barrel || thing == Pole) {
                 EXPECT_GT(Places::Slide(thing, Boxes, seed), whole) << int(thing) << seed;
@@ -39,18 +41,89 @@ TEST_F(PlaceTest, WhatSlidesPassesTheJointsOfAPaving) {
         }
 }
 
+TEST_F(PlaceTest, WhatIsPutOnAPavingStandsWhereItIsPut) {
+    const struct {
+        const char *what;
+        Vector3 half;
+        int pile;
+    } cases[] = {{"crate", {0.3f, 0.3f, 0.3f}, 1}, {"plank", {0.6f, 0.03f, 0.1f}, 1}, {"pile", {0.3f, 0.2f, 0.3f}, 5}};
+    Shape paving;
+    for (int i = 0; i < 24 * 24; ++i)
+        paving.Add(Shape::Box({0.25f, 0.1f, 0.25f}).Moved({0.5f * float(i % 24), -0.1f, 0.5f * float(i / 24)}));
+    AddMesh(paving);
+    for (const auto &[what, half, pile] : cases) {
+        std::vector<std::pair<const IColObject *, Vector3>> things;
+        for (int i = 0; i < 25 * pile; ++i) {
+            const int place = i / pile, layer = i % pile;
+            const Vector3 start = {2 + 2.03f * float(place % 5), (2 * float(layer) + 1) * half.y,
+                                   2 + 1.97f * float(place / 5)};
+            IColObject &thing = Add(system.CreateBox(half), start, 10);
+            math3d::Matrix3 turn;
+            turn.MakeRotationY(0.4f * float(i));
+            thing.SetRotation(turn);
+            things.emplace_back(&thing, start);
+        }
+        for (int frame = 0; frame < 400; ++frame) scene->Update(1 / 60.f);
+        int astray = 0;
+        for (const auto &[thing, start] : things) astray += (thing->GetPosition() - start).Length() > 0.05f;
+        EXPECT_EQ(astray, 0) << what;
+        while (IColObject *last = scene->GetColObject(1)) scene->RemoveColObject(last);
+    }
+}
+
+// The lift is a closed mesh.
+TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
+    for (const float frameRate : {30.f, 60.f, 144.f}) {
+        IColObject &lift = AddMesh(Shape::Box({2, 0.1f, 2}));
+        lift.SetFlags(ColFlag::kKinematic);
+        const auto run = [&](float speed, float seconds) {
+            for (int frame = 0; frame < int(seconds * frameRate); ++frame) {
+                lift.SetPosition(lift.GetPosition() + Vector3{0, speed / frameRate, 0});
+                scene->Update(1 / frameRate);
+            }
+        };
+        std::vector<std::pair<const IColObject *, Vector3>> crates;
+        for (int i = 0; i < 12; ++i) {
+            const float out = 1.75f + 0.05f * float(i / 4), along = 0.9f * float(i / 4 - 1);
+            const Vector3 sides[] = {{out, 0.4f, along}, {-out, 0.4f, along}, {along, 0.4f, out}, {along, 0.4f, -out}};
+            crates.emplace_back(&Add(system.CreateBox({0.4f, 0.3f, 0.4f}), sides[i % 4], 10), sides[i % 4]);
+        }
+        run(0, 1);
+        run(1, 1);
+        run(0, 1);
+        for (const auto &[crate, start] : crates)
+            EXPECT_THAT(crate->GetPosition() - lift.GetPosition(), IsNear(start, 0.02f)) << frameRate;
+        scene->RemoveAllColObjects();
+    }
+}
+
 TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
-    const auto getHeight = [](float x, float z) {
-        return std::max(0.f, 0.2f - 0.4f * std::max(std::abs(x), std::abs(z)));
-    };
-    AddMesh(Shape::Quad({}, {10, 0, 0}, {0, 0, 10}, 40).With([&](tests::ShapeVertex &vertex) {
-        vertex.position.y = getHeight(vertex.position.x, vertex.position.z);
-    }));
-    const Vector3 half = {1.5f, 0.2f, 1.5f}, top = {0, 0.2f, 0};
-    const IColObject &box = Add(system.CreateBox(half), {0.05f, 0.42f, 0.03f}, 100);
-    for (int frame = 0; frame < 200; ++frame) scene->Update(1 / 60.f);
-    const Vector3 up = box.GetRotation().GetRow(1);
-    EXPECT_LT((top - box.GetPosition()).Dot(up) + half.y, 0.03f);
+    std::vector<Vector3> many;
+    for (int i = 0; i < 25; ++i) {
+        const float column = float(i % 5 - 2), row = float(i / 5 - 2);
+        many.push_back({1.4f * column + 0.4f * row, 0.16f, 1.2f * row});
+    }
+    const std::pair<std::vector<Vector3>, Vector3> cases[] = {{{{0, 0.2f, 0}}, {1.5f, 0.2f, 1.5f}},
+                                                              {many, {2.2f, 0.2f, 2.4f}},
+                                                              {many, {1.2f, 0.1f, 1.2f}},
+                                                              {many, {2.6f, 0.3f, 2.6f}}};
+    for (const auto &[tops, half] : cases) {
+        AddMesh(Shape::Quad({}, {6, 0, 0}, {0, 0, 6}, 60).With([&](tests::ShapeVertex &vertex) {
+            Vector3 &place = vertex.position;
+            for (const Vector3 &top : tops)
+                place.y = std::max(place.y, top.y - 0.4f * std::hypot(place.x - top.x, place.z - top.z));
+        }));
+        const IColObject &box = Add(system.CreateBox(half), {0.05f, half.y + 0.25f, 0.03f}, 100);
+        for (int frame = 0; frame < 300; ++frame) scene->Update(1 / 60.f);
+        for (const Vector3 &top : tops) {
+            const Vector3 way = top - box.GetPosition();
+            const math3d::Matrix3 turn = box.GetRotation();
+            const bool isBelow =
+                std::max(std::abs(way.Dot(turn.GetRow(0))) - half.x, std::abs(way.Dot(turn.GetRow(2))) - half.z) < 0;
+            EXPECT_LT(isBelow ? way.Dot(turn.GetRow(1)) + half.y : 0, 0.03f) << half.x;
+        }
+        scene->RemoveAllColObjects();
+    }
 }
 
 TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
