@@ -233,8 +233,7 @@ bool Meeting::Stand(Triangle &triangle) {
         if (const Landing other = Land(triangle, triangle.front); other.depth < landing.depth) landing = other;
 
     const auto &[normal, sole, fall] = landing.sole;
-    // The shortest way out counts, but what is no deeper than it has just fallen has come from above.
-    if (landing.depth > std::max(wayOut, fall)) {
+    if (landing.depth > wayOut) {
         // The round sole of a barrel has more than its corners.
         const bool isFlat = sole.size() > 2;
         if (-landing.lowest <= (isFlat ? wayOut : sunk_)) triangle.under = normal;
