@@ -76,6 +76,7 @@ private:
     bool Stand(Triangle &triangle);
     bool HasStoodOn(const Triangle &triangle) const;
     btScalar FindWayOut(const Triangle &triangle) const;
+    bool RaiseKnown(Few<Contact> &contacts, const Contact &contact) const;
     void AddFoot(const Contact &foot, size_t soleSize);
     void AddCut(const Contact &cut);
     void TouchEdges(Triangle &triangle);
@@ -89,6 +90,7 @@ private:
     bool IsOnGround(const btVector3 &place) const;
     void VisitBox(const btVector3 &half);
     bool IsSame(const btVector3 &a, const btVector3 &b) const { return a.distance2(b) <= same_ * same_; }
+    static bool IsOneSide(const Contact &a, const Contact &b) { return a.normal.dot(b.normal) >= kOnePlane; }
 
     const btCollisionObjectWrapper &body_, &mesh_;
     const btConvexShape &shape_;
@@ -100,6 +102,7 @@ private:
     const btScalar slack_, same_, sunk_; // what is nearer than the slack touches
     btVector3 way_, turn_;               // of the body against the mesh, by the end of the substep
     btVector3 min_, max_;                // of the body's box, now and by the end of the substep
+    btVector3 half_;                     // of the body, by its own axes
     Sole sole_;                          // the last one: next to each other, triangles face alike
     Few<Contact> feet_, cuts_;           // of its soles: their own corners, and where the edges of triangles cut them
     btScalar leastWorth_ = 0;            // of the cuts
@@ -121,6 +124,8 @@ Meeting::Meeting(const btCollisionObjectWrapper &body, const btCollisionObjectWr
     way_ = (own.way - its.way) * space;
     turn_ = (own.turn - its.turn) * space;
 
+    btVector3 lower;
+    shape_.getAabb(btTransform::getIdentity(), lower, half_);
     shape_.getAabb(pose_, min_, max_);
     const btVector3 slack(slack_, slack_, slack_), none(0, 0, 0);
     btVector3 back = way_, forth = way_;
@@ -137,8 +142,11 @@ void Meeting::Find() {
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
     for (Triangle &triangle : edges_)
         if (!Stand(triangle)) TouchEdges(triangle);
-    // Whoever stands on all his corners is carried besides by what rises above their ground alone.
-    const auto isLevel = [&](const Contact &cut) { return IsOnGround(cut.place - cut.normal * cut.height); };
+    // Whoever stands on all his corners is carried besides by what reaches deeper into him alone.
+    const auto isLevel = [&](const Contact &cut) {
+        return std::ranges::any_of(
+            feet_, [&](const Contact &foot) { return IsOneSide(foot, cut) && cut.height >= foot.height - same_; });
+    };
     if (isWhole_) cuts_.erase(std::ranges::remove_if(cuts_, isLevel).begin(), cuts_.end());
     const auto forEach = [&](bool isTouching, auto visit) {
         for (const Contact &cut : cuts_)
@@ -223,11 +231,11 @@ Meeting::Landing Meeting::Land(const Triangle &triangle, const btVector3 &normal
 // False if it may still touch an edge.
 bool Meeting::Stand(Triangle &triangle) {
     const auto &corners = triangle.corners;
+    const btScalar wayOut = FindWayOut(triangle);
+    if (wayOut <= sunk_) return true; // beside it, or above
     const bool isBehind = triangle.front.dot(pose_.getOrigin() - corners[0]) < 0 && !HasStoodOn(triangle);
     Landing landing = Land(triangle, isBehind ? -triangle.front : triangle.front);
     if (landing.lowest > slack_ + landing.sole.fall) return true;
-    const btScalar wayOut = FindWayOut(triangle);
-    if (wayOut <= sunk_) return true; // beside it, or above
     // The middle of a large box that lies on a bump may be below the bump's sides.
     if (isBehind)
         if (const Landing other = Land(triangle, triangle.front); other.depth < landing.depth) landing = other;
@@ -267,32 +275,39 @@ bool Meeting::HasStoodOn(const Triangle &triangle) const {
 // How far the body must go at least to get off a triangle, past its edges. No way leads into the ground. Off a side
 // that tiles hide between them, it is only as far up as the body has sunk: such a side stops nothing.
 btScalar Meeting::FindWayOut(const Triangle &triangle) const {
+    const auto &[a, b, c] = triangle.corners;
     btScalar least = BT_LARGE_FLOAT;
-    const auto tryWay = [&](const btVector3 &way) {
+    const auto tryWay = [&](const btVector3 &way, btScalar reach) {
+        const btScalar length = std::max({way.dot(a), way.dot(b), way.dot(c)}) - way.dot(pose_.getOrigin()) + reach;
         const auto isBarred = [&](const Contact &foot) { return foot.normal.dot(way) < -kAlong; };
-        if (std::abs(triangle.front.dot(way)) > kAlong || std::ranges::any_of(feet_, isBarred)) return;
-        const btVector3 own = way * pose_.getBasis();
-        const btScalar last = way.dot(pose_.getOrigin()) - own.dot(shape_.localGetSupportingVertex(own));
-        const auto &[a, b, c] = triangle.corners;
-        least = std::min(least, std::max({way.dot(a), way.dot(b), way.dot(c)}) - last);
+        if (length < least && std::abs(triangle.front.dot(way)) <= kAlong && std::ranges::none_of(feet_, isBarred))
+            least = length;
     };
     for (int i = 0; i < 3; ++i) {
-        tryWay(-triangle.inwards[i]);
-        tryWay(pose_.getBasis().getColumn(i));
-        tryWay(-pose_.getBasis().getColumn(i));
+        const btVector3 own = triangle.inwards[i] * pose_.getBasis(), axis = pose_.getBasis().getColumn(i);
+        tryWay(-triangle.inwards[i], own.dot(shape_.localGetSupportingVertex(own)));
+        tryWay(axis, half_[i]);
+        tryWay(-axis, half_[i]);
     }
     return least;
 }
 
+// False if it does not touch there yet. Of two grounds below each other, such as both sides of a tile, the upper one
+// carries.
+bool Meeting::RaiseKnown(Few<Contact> &contacts, const Contact &contact) const {
+    const auto known = std::ranges::find_if(contacts, [&](const Contact &other) {
+        return IsOneSide(other, contact) && IsSame(other.place, contact.place);
+    });
+    if (known == contacts.end()) return false;
+    known->height = std::min(known->height, contact.height);
+    return true;
+}
+
 void Meeting::AddFoot(const Contact &foot, size_t soleSize) {
-    size_t besides = 1;
-    for (const Contact &known : feet_) {
-        if (known.normal.dot(foot.normal) < kOnePlane) continue;
-        if (IsSame(known.place, foot.place)) return;
-        ++besides;
-    }
-    if (feet_.size() < feet_.capacity()) feet_.push_back(foot);
-    isWhole_ |= besides >= soleSize;
+    if (RaiseKnown(feet_, foot) || feet_.size() == feet_.capacity()) return;
+    feet_.push_back(foot);
+    const auto isBeside = [&](const Contact &other) { return IsOneSide(other, foot); };
+    isWhole_ |= size_t(std::ranges::count_if(feet_, isBeside)) >= soleSize;
 }
 
 // Of many, the deepest carry it, and then those that are furthest out.
@@ -302,11 +317,7 @@ void Meeting::AddCut(const Contact &cut) {
     };
     const btScalar worth = getWorth(cut);
     if (cuts_.size() == cuts_.capacity() && worth <= leastWorth_) return;
-    // Triangles share their corners.
-    if (std::ranges::any_of(cuts_, [&](const Contact &known) {
-            return IsSame(known.place, cut.place) && known.normal.dot(cut.normal) >= kOnePlane;
-        }))
-        return;
+    if (RaiseKnown(cuts_, cut)) return; // triangles share their corners
     if (cuts_.size() < cuts_.capacity())
         cuts_.push_back(cut);
     else

@@ -97,6 +97,39 @@ TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
     }
 }
 
+TEST_F(PlaceTest, WhatFallsFastLiesOnThinTilesAndNotInThem) {
+    Shape paving;
+    for (int i = 0; i < 16; ++i)
+        paving.Add(Shape::Box({0.5f, 0.02f, 0.5f}).Moved({float(i % 4) - 1.5f, -0.02f, float(i / 4) - 1.5f}));
+    AddMesh(paving);
+    for (int i = 0; i < 40; ++i) {
+        const Vector3 half = {0.35f, 0.1f, 0.22f};
+        IColObject &box = Add(system.CreateBox(half), {0.05f * float(i) - 1, 1, 0.03f * float(i) - 0.6f}, 10);
+        box.SetLinearVelocity({0, -11, 0});
+        for (int frame = 0; frame < 120; ++frame) scene->Update(1 / 60.f);
+        EXPECT_NEAR(box.GetPosition().y, half.y, 0.01f) << i;
+        scene->RemoveColObject(&box);
+    }
+}
+
+TEST_F(PlaceTest, WhatFallsOnAStepDoesNotSinkIntoItsEdge) {
+    Shape steps = Shape::Box({1, 0.3f, 2}).Moved({-1, -0.3f, 0});
+    steps.Add(Shape::Box({1, 0.3f, 2}).Moved({1, -0.4f, 0}));
+    AddMesh(steps);
+    for (int i = 0; i < 80; ++i) {
+        const Vector3 half = {0.43f, 0.18f, 0.23f};
+        IColObject &box = Add(system.CreateBox(half), {0, 0.4f, 0}, 10);
+        math3d::Matrix3 turn;
+        turn.MakeRotationZ(0.005f * float(i - 40));
+        box.SetRotation(turn);
+        box.SetLinearVelocity({0, -5, 0});
+        for (int frame = 0; frame < 120; ++frame) scene->Update(1 / 60.f);
+        const float edge = -box.GetPosition().Dot(box.GetRotation().GetRow(1));
+        EXPECT_LT(edge + half.y, 0.01f) << i;
+        scene->RemoveColObject(&box);
+    }
+}
+
 TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
     std::vector<Vector3> many;
     for (int i = 0; i < 25; ++i) {
