@@ -53,12 +53,14 @@ public:
     // Its matrix is left to somebody else, and so are its descendants', unless those are kept.
     void SetBoneDisconnected(uint32_t bone, bool disconnected);
     bool IsBoneDisconnected(uint32_t bone) const; // never bone 0
-    void SetKeepDisconnectedChildren(bool keep) {
-        GetUnchangedPose(); // before anybody changes how physics leaves him
-        keepsDisconnectedChildren_ = keep;
-    }
+    void SetKeepDisconnectedChildren(bool keep) { keepsDisconnectedChildren_ = keep; }
     // After physics has set the matrices of disconnected bones. Dynamic bones take no step.
     void ComposeConnectedBones();
+    // After physics has let go, or has set matrices since. What others change from here on is no part of that pose.
+    void KeepPlacedPose() {
+        placedPose_.clear();
+        GetUnchangedPose();
+    }
     // As far from the bind pose as the other's bones of the same names; one that it lacks goes with its parent. Until
     // the pose is next shown.
     void StandAs(const BonePose &other);
@@ -146,7 +148,7 @@ private:
     std::shared_ptr<const Rig> rig_;
     std::vector<TransInfo> pose_;
     std::vector<TransInfo> changedPose_;        // counts while it is not empty
-    mutable std::vector<TransInfo> placedPose_; // as physics has left it, once somebody has asked
+    mutable std::vector<TransInfo> placedPose_; // as physics has left it, once it has let go or somebody has asked
     std::bitset<Rig::kMostBones> changedBones_; // since the last update
     std::bitset<Rig::kMostBones> placedBones_;  // the same of those whose matrices have been set
     mutable std::vector<math3d::Matrix> matrices_;

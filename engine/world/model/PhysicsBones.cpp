@@ -35,6 +35,7 @@ void PhysicsBones::GiveBack() {
     Animator &player = model_.GetAnimPlayer();
     for (const uint8_t bone : std::exchange(disconnected_, {})) player.SetBoneDisconnected(bone, false);
     player.SetKeepDisconnectedChildren(isDriving_ = false);
+    player.KeepPlacedPose();
 }
 
 void PhysicsBones::SetBones(std::span<const Pose> poses) {
@@ -49,7 +50,8 @@ void PhysicsBones::SetBones(std::span<const Pose> poses) {
 }
 
 void PhysicsBones::LetOthersFollow() {
-    if (isDriving_) model_.GetAnimPlayer().ComposeConnectedBones();
+    Animator &player = model_.GetAnimPlayer();
+    isDriving_ ? player.ComposeConnectedBones() : player.KeepPlacedPose();
     model_.OnPoseChanged();
     model_.UpdateColObjects();
 }

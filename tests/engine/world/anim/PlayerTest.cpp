@@ -364,6 +364,7 @@ TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
             player.ComposeConnectedBones();
             player.SetBoneDisconnected(kArm, false);
             player.SetKeepDisconnectedChildren(false);
+            player.KeepPlacedPose();
         },
     };
     math3d::Matrix away;
