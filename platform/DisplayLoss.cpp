@@ -67,7 +67,7 @@ void EndWithDisplay() {
     PostQuitMessage(0);
     std::this_thread::sleep_for(longestFrame);
     if (!detail::HasTakenMessages()) EndProcess(0); // it still starts, and its user has done nothing yet
-    if (!detail::IsQuitWaiting()) std::this_thread::sleep_for(longestEnd); // it may be saving what its user has done
+    if (detail::HasHeardQuit()) std::this_thread::sleep_for(longestEnd); // it may be saving what its user has done
     EndProcess(1);
 }
 

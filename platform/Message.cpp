@@ -27,6 +27,7 @@ detail::Keyboard s_keyboard; // of the thread that takes
 std::optional<int> s_quit;
 bool s_waiting = false;
 std::atomic<bool> s_hasTakenMessages = false;
+std::atomic<bool> s_hasHeardQuit = false;
 std::condition_variable s_posted;
 std::map<WindowHandle, MessageHandler> s_messageWindows;
 KeyHook s_keyHook = nullptr; // of the thread that takes
@@ -77,6 +78,7 @@ std::optional<Message> TakeQuit() {
     if (!s_quit || !s_queue.empty()) return std::nullopt;
     Message quit{.id = message::Quit, .wParam = static_cast<uintptr_t>(*s_quit)};
     s_quit.reset();
+    s_hasHeardQuit = true;
     detail::TakeEnd();
     return quit;
 }
@@ -119,10 +121,7 @@ void PostQuitMessage(int exitCode) {
     WakeWaiter();
 }
 
-bool detail::IsQuitWaiting() {
-    std::lock_guard lock(s_lock);
-    return s_quit.has_value();
-}
+bool detail::HasHeardQuit() { return s_hasHeardQuit; }
 
 void SetKeyHook(KeyHook hook) { s_keyHook = hook; }
 
@@ -162,6 +161,7 @@ void WaitPostedMessage(std::chrono::milliseconds longest) {
 bool IsQuitPending() {
     detail::PumpEvents();
     std::lock_guard lock(s_lock);
+    if (s_quit) s_hasHeardQuit = true;
     return s_quit.has_value();
 }
 

@@ -55,8 +55,8 @@ void WatchConnection(_XDisplay *display);
 // From then on SDL would wait for ever for what its windows do.
 bool IsDisplayLost();
 
-// Whether the program has still to hear that it shall end. Any thread.
-bool IsQuitWaiting();
+// Whether the program has heard that it shall end: its last window says so once more as it goes. Any thread.
+bool HasHeardQuit();
 // Whether it has come as far as to ask for messages. Any thread.
 bool HasTakenMessages();
 
