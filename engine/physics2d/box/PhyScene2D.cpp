@@ -221,12 +221,12 @@ void PhyScene2D::BeginContact(b2Contact *contact) {
         listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
 }
 
-static bool TouchesGround(b2Body &body) {
-    for (b2ContactEdge *edge = body.GetContactList(); edge; edge = edge->next)
-        if (edge->other->GetType() == b2_staticBody && !PhyObject2D::Of(*edge->other).IsDriven() &&
-            edge->contact->GetManifold()->pointCount > 0) // a sensor's has none
-            return true;
-    return false;
+// Whether the other one of the contact carries this body: it pushes him up rather than aside.
+static bool Lifts(b2Contact &contact, const b2Body &body, const b2Vec2 &gravity) {
+    b2WorldManifold world;
+    contact.GetWorldManifold(&world);
+    const bool isFirst = contact.GetFixtureA()->GetBody() == &body; // the normal leads away from the first
+    return (isFirst ? 1 : -1) * b2Dot(world.normal, gravity) > 0.7f * gravity.Length();
 }
 
 // The solver then pushes the two apart by no more than this.
@@ -243,8 +243,9 @@ static void LimitDepth(b2Contact &contact, float most) {
 
 void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *before) {
     PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
-    // Between a press and the ground the ground is the stronger: else it lets through whoever is squeezed.
-    if (a.IsDriven() != b.IsDriven() && TouchesGround(*(a.IsDriven() ? b : a).GetBody()))
+    // Between a press and the ground the ground is the stronger, also below a pile: else it lets through whoever is
+    // squeezed. Whom a lift carries his weight presses into it, and he has to come out.
+    if (a.IsDriven() != b.IsDriven() && !Lifts(*contact, *(a.IsDriven() ? b : a).GetBody(), world_.GetGravity()))
         LimitDepth(*contact, kDeepestPush);
     if (listener_ && (isFirstPart_ || before->pointCount == 0)) listener_->OnContact(a, b); // once in a step
 }

@@ -204,6 +204,27 @@ TEST(Heaps, PressLosesNobody) {
 }
 
 // A round one comes down on a ball between two walls.
+TEST(Heaps, PressLosesNobodyUnderACrate) {
+    for (int frames : {20, 60}) {
+        int lost = 0;
+        for (uint32_t seed = 0; seed < 100; ++seed) {
+            World world(seed);
+            world.Add({16, 0.1f}, {0, -0.1f}, BodyType::Static);
+            IPhyObject2D &press = world.Add({1, 0.5f}, {0, 4}, BodyType::Kinematic);
+            const IPhyObject2D &lower = world.Add({0.5f, 0.15f}, {world.Number(-0.4f, 0.4f), 0.16f});
+            world.Add({0.5f, 0.5f}, {world.Number(-0.4f, 0.4f), 0.82f});
+            for (float speed = -world.Number(3, 9); press.GetPosition().y <= 4;) {
+                if (press.GetPosition().y < 0.8f) speed = std::abs(speed);
+                press.SetLinearVelocity({0, speed});
+                world.Step(frames);
+            }
+            for (int step = 0; step < frames; ++step) world.Step(frames);
+            lost += lower.GetPosition().y < 0;
+        }
+        EXPECT_LE(lost, 3) << frames << " frames a second";
+    }
+}
+
 TEST(Heaps, RoundPressLosesNoBall) {
     for (int frames : {20, 60}) {
         int lost = 0;
