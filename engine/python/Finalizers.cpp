@@ -18,6 +18,7 @@ PyObject *garbage, *collect, *newestOnly; // `gc.garbage`, `gc.collect` and its 
 
 // The collector may call a script on one thread, and others drop something meanwhile.
 PyThreadState *collector = nullptr; // the thread that has collected last
+int waiting = 0;                    // since the last frame
 
 // Only the collector goes through containers like this. Hot.
 template <PyTypeObject &type>
@@ -45,6 +46,9 @@ bool MustWait() {
     if (IsMainThread() || IsForkedCopy() || collector != _PyThreadState_Current || PyErr_Occurred()) return false;
     Generation &newest = GetGenerations()[0], &next = GetGenerations()[1];
     const int count = newest.count, collections = next.count;
+    // A long load has no frames, and a thread's own garbage could fill the memory. That dies young, a level does not:
+    // both counts are 0 while the collector goes through all that there is.
+    if (waiting >= 10'000 && collections + GetGenerations()[2].count > 0) return false;
     PyGC_Head aside;
     aside.gc.gc_next = aside.gc.gc_prev = &aside;
     MoveObjects(newest.head, aside);
@@ -57,8 +61,12 @@ bool MustWait() {
 // What the object holds looks to the collector like a part of a circle, and stands in `gc.garbage` then. A real one it
 // finds again.
 void EndLater(PyObject *object, void (*end)(PyObject *)) {
+    ++waiting;
     detail::EndOnMainThread(object, end);
-    detail::EndOnMainThread(garbage, [](PyObject *list) { PyList_SetSlice(list, 0, PyList_GET_SIZE(list), nullptr); });
+    detail::EndOnMainThread(garbage, [](PyObject *list) {
+        waiting = 0;
+        PyList_SetSlice(list, 0, PyList_GET_SIZE(list), nullptr);
+    });
 }
 
 void CloseGenerator(PyObject *generator) {

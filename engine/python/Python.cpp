@@ -210,6 +210,7 @@ void Python::EndScripts() {
     WaitForThreads();
     CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // which runs those of `atexit`, too
     EndThreads();
+    EndDroppedObjects(); // while all modules are whole: they may save something
 }
 
 static void LeaveSandbox() {

@@ -126,13 +126,13 @@ void detail::EndOnMainThread(PyObject *self, void (*end)(PyObject *)) {
 }
 
 void EndDroppedObjects() {
-    const ScriptCall call; // their ends may run scripts, which drop others
-    while (!droppedObjects.empty())
-        for (const auto &[object, end] : std::exchange(droppedObjects, {})) {
-            PyTypeObject *type = Py_TYPE(object);
-            end(object);
-            if (type->tp_flags & Py_TPFLAGS_HEAPTYPE) Py_DECREF(type);
-        }
+    const ScriptCall call; // their ends may run scripts
+    // What threads drop meanwhile has the next time, or a busy one would hold up the frame.
+    for (const auto &[object, end] : std::exchange(droppedObjects, {})) {
+        PyTypeObject *type = Py_TYPE(object);
+        end(object);
+        if (type->tp_flags & Py_TPFLAGS_HEAPTYPE) Py_DECREF(type);
+    }
 }
 
 static void DeallocNow(PyObject *self, void (*end)(PyObject *), bool isPlain) {

@@ -284,6 +284,48 @@ collect(Waiting)
               "");
     EXPECT_EQ(Evaluate("ended"), "['main']");
     python.Update();
+    // What they drop while a frame ends something has the next one.
+    EXPECT_EQ(Execute(R"(
+class Next(object):
+    def __del__(self):
+        end()
+        if len(ended) < 2: run(lambda: collect(Next))
+del ended[:]
+run(lambda: collect(Next))
+)"),
+              "");
+    for (const char *texts : {"['main']", "['main', 'main']"}) {
+        python.Update();
+        EXPECT_EQ(Evaluate("ended"), texts);
+    }
+}
+
+TEST_F(PythonTest, ALongLoadDoesNotFillTheMemoryWithWhatWaits) {
+    ASSERT_EQ(Execute(R"(
+import gc, thread
+main, ended, is_done = thread.get_ident(), [], thread.allocate_lock()
+class Thing(object):
+    def __init__(self, name): self.name = name
+    def __del__(self): ended.append((self.name, thread.get_ident() == main))
+def drop(name, count, generation):
+    gc.collect(0) # none begins by itself while the things are made
+    things = [Thing(name) for i in range(count)]
+    things.append(things)
+    del things
+    gc.collect(generation)
+def load():
+    drop("level", 20000, 2)
+    drop("young", 1, 0)
+    drop("old", 1, 2)
+    is_done.release()
+is_done.acquire()
+thread.start_new_thread(load, ())
+is_done.acquire()
+)"),
+              "");
+    EXPECT_EQ(Evaluate("ended"), "[('young', False)]");
+    python.Update();
+    EXPECT_EQ(Evaluate("len(ended), ended.count(('level', True)), ('old', True) in ended"), "(20002, 20000, True)");
 }
 
 TEST_F(PythonTest, BadArgumentsAndResults) {

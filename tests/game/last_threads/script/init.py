@@ -1,5 +1,6 @@
 # Whatever a game's threads do, it ends soon, and none of their lines is lost.
 import Queue
+import gc
 import sys
 import threading
 import time
@@ -7,10 +8,22 @@ import time
 is_over = False
 
 
+class Diary(object):
+    def __init__(self):
+        self.itself, self.end = self, End()
+
+
+class End(object):
+    def __del__(self):
+        print "The diary ends after", len(farewells), "farewells"
+
+
 def save():
     while not is_over:
         time.sleep(0.01)
     time.sleep(0.2)
+    Diary()
+    gc.collect()
     print "The save is whole"
 
 
