@@ -142,6 +142,8 @@ void Meeting::Find() {
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
     for (Triangle &triangle : edges_)
         if (!Stand(triangle)) TouchEdges(triangle);
+    // Bullet keeps the last contact of a corner on a side: the deepest, as of a ramp that rises from the floor.
+    std::ranges::sort(feet_, std::greater(), &Contact::height);
     // Whoever stands on all his corners is carried besides by what reaches deeper into him alone.
     const auto isLevel = [&](const Contact &cut) {
         return std::ranges::any_of(
@@ -272,14 +274,15 @@ bool Meeting::HasStoodOn(const Triangle &triangle) const {
     return hasStood;
 }
 
-// How far the body must go at least to get off a triangle, past its edges. No way leads into the ground. Off a side
-// that tiles hide between them, it is only as far up as the body has sunk: such a side stops nothing.
+// How far the body must go at least to get off a triangle, past its edges. No way leads into the ground, unless the
+// body has gone it, as between two walls that it just fits. Off a side that tiles hide between them, it is only as far
+// up as the body has sunk: such a side stops nothing.
 btScalar Meeting::FindWayOut(const Triangle &triangle) const {
     const auto &[a, b, c] = triangle.corners;
     btScalar least = BT_LARGE_FLOAT;
     const auto tryWay = [&](const btVector3 &way, btScalar reach) {
         const btScalar length = std::max({way.dot(a), way.dot(b), way.dot(c)}) - way.dot(pose_.getOrigin()) + reach;
-        const auto isBarred = [&](const Contact &foot) { return foot.normal.dot(way) < -kAlong; };
+        const auto isBarred = [&](const Contact &foot) { return length > sunk_ && foot.normal.dot(way) < -kAlong; };
         if (length < least && std::abs(triangle.front.dot(way)) <= kAlong && std::ranges::none_of(feet_, isBarred))
             least = length;
     };

@@ -71,6 +71,36 @@ TEST_F(PlaceTest, WhatIsPutOnAPavingStandsWhereItIsPut) {
     }
 }
 
+TEST_F(PlaceTest, ABoxWalksUpARampOfTheSameMesh) {
+    const Vector3 up = {2, 0.7f, 0};
+    AddMesh(Floor(8).Add(Shape::Quad(up, up, {0, 0, 4})));
+    IColObject &hero = Add(system.CreateBox({0.3f, 0.8f, 0.3f}), {-1, 0.8f, 0.5f}, 80);
+    math3d::Matrix3 upright;
+    upright.MakeRotationY(0);
+    for (int frame = 0; frame < 90; ++frame) {
+        hero.SetLinearVelocity({2, hero.GetLinearVelocity().y, 0});
+        hero.SetAngularVelocity({0, 0, 0});
+        hero.SetRotation(upright);
+        scene->Update(1 / 60.f);
+    }
+    EXPECT_GT(hero.GetPosition().y - 0.8f, 0.35f * hero.GetPosition().x);
+}
+
+TEST_F(PlaceTest, ACrateSlidesAlongALaneThatItFills) {
+    Shape lane;
+    for (int i = 0; i < 12; ++i)
+        for (const Vector3 &place : {Vector3{0, -0.5f, 0}, {0, 0.5f, 1}, {0, 0.5f, -1}})
+            lane.Add(Shape::Box({0.5f, 0.5f, 0.5f}).Moved(place + Vector3{float(i), 0, 0}));
+    AddMesh(lane);
+    for (const float half : {0.5f, 0.4975f, 0.495f}) {
+        IColObject &crate = Add(system.CreateBox({half, half, half}), {1, half, 0}, 20);
+        crate.SetLinearVelocity({6, 0, 0.2f});
+        for (int frame = 0; frame < 180; ++frame) scene->Update(1 / 60.f);
+        EXPECT_GT(crate.GetPosition().x, 5) << half;
+        scene->RemoveColObject(&crate);
+    }
+}
+
 // The lift is a closed mesh.
 TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
     for (const float frameRate : {30.f, 60.f, 144.f}) {
