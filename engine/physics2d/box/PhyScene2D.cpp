@@ -221,32 +221,46 @@ void PhyScene2D::BeginContact(b2Contact *contact) {
         listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
 }
 
-// Whether the other one of the contact carries this body: it pushes him up rather than aside.
-static bool Lifts(b2Contact &contact, const b2Body &body, const b2Vec2 &gravity) {
+// From that one of the two to the other.
+static b2Vec2 GetNormal(const b2Contact &contact, const b2Body &from) {
     b2WorldManifold world;
     contact.GetWorldManifold(&world);
-    const bool isFirst = contact.GetFixtureA()->GetBody() == &body; // the normal leads away from the first
-    return (isFirst ? 1 : -1) * b2Dot(world.normal, gravity) > 0.7f * gravity.Length();
+    return contact.GetFixtureA()->GetBody() == &from ? world.normal : -world.normal;
 }
 
-// The solver then pushes the two apart by no more than this.
-static void LimitDepth(b2Contact &contact, float most) {
+// Whether something that does not give way stands on that side of him, or of a pile or row that begins with him.
+static bool IsHeld(const b2Body &pushed, const b2Vec2 &way) {
+    std::vector<const b2Body *> row{&pushed};
+    for (size_t i = 0; i < row.size(); ++i) {
+        for (const b2ContactEdge *edge = row[i]->GetContactList(); edge; edge = edge->next) {
+            if (edge->contact->GetManifold()->pointCount == 0) continue; // they do not touch, or one is a sensor
+            if (b2Dot(GetNormal(*edge->contact, *row[i]), way) < 0.5f) continue;
+            if (edge->other->GetType() != b2_dynamicBody) return true;
+            if (std::ranges::find(row, edge->other) == row.end()) row.push_back(edge->other);
+        }
+    }
+    return false;
+}
+
+// Between a press and the ground the ground is the stronger: else it lets through whoever is squeezed. So the solver
+// pushes him out of the press by no more than kDeepestPush. Whom a lift carries his weight presses into it, and he has
+// to come out.
+static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pushed, const b2Vec2 &gravity) {
     b2Manifold &manifold = *contact.GetManifold();
     b2WorldManifold world;
     contact.GetWorldManifold(&world);
-    const float depth = -*std::min_element(world.separations, world.separations + manifold.pointCount);
-    if (depth <= most) return;
+    const float excess = -*std::min_element(world.separations, world.separations + manifold.pointCount) - kDeepestPush;
+    const b2Vec2 way = GetNormal(contact, press);
+    if (excess <= 0 || b2Dot(way, gravity) < -0.7f * gravity.Length() || !IsHeld(pushed, way)) return;
     const bool isOfB = manifold.type == b2Manifold::e_faceB; // whose surface has the point
     const b2Body &body = *(isOfB ? contact.GetFixtureB() : contact.GetFixtureA())->GetBody();
-    manifold.localPoint -= (isOfB ? most - depth : depth - most) * body.GetLocalVector(world.normal);
+    manifold.localPoint += (isOfB ? excess : -excess) * body.GetLocalVector(world.normal);
 }
 
 void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *before) {
     PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
-    // Between a press and the ground the ground is the stronger, also below a pile: else it lets through whoever is
-    // squeezed. Whom a lift carries his weight presses into it, and he has to come out.
-    if (a.IsDriven() != b.IsDriven() && !Lifts(*contact, *(a.IsDriven() ? b : a).GetBody(), world_.GetGravity()))
-        LimitDepth(*contact, kDeepestPush);
+    if (a.IsDriven() != b.IsDriven())
+        LimitPush(*contact, *(a.IsDriven() ? a : b).GetBody(), *(a.IsDriven() ? b : a).GetBody(), world_.GetGravity());
     if (listener_ && (isFirstPart_ || before->pointCount == 0)) listener_->OnContact(a, b); // once in a step
 }
 

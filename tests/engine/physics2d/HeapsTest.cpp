@@ -299,3 +299,20 @@ TEST(Heaps, PressMovesALever) {
     }
     EXPECT_LT(plank.GetRotation(), -0.3f);
 }
+
+// It moves by its position, sideways, up and down, and there is room in it.
+TEST(Heaps, CabinTakesAlongWhoIsInIt) {
+    for (const Vector2 &way : {Vector2{0.12f, 0}, Vector2{0, 0.12f}, Vector2{0, -0.12f}}) { // in a step
+        World world(0);
+        IPhyObject2D &cabin = world.Add({0.6f, 0.1f}, {0, 0}, BodyType::Static);
+        cabin.AddBoxFixture({0.6f, 0.1f}, 1, {0, 2});
+        for (float x : {-0.6f, 0.6f}) cabin.AddBoxFixture({0.1f, 1}, 1, {x, 1});
+        const IPhyObject2D &hero = world.Add({0.3f, 0.8f}, {0, 0.9f});
+        for (int step = 0; step < 60; ++step) {
+            cabin.SetPosition({cabin.GetPosition().x + way.x, cabin.GetPosition().y + way.y});
+            world.Step(60);
+        }
+        EXPECT_NEAR(hero.GetPosition().x, cabin.GetPosition().x, 0.3f);
+        EXPECT_NEAR(hero.GetPosition().y, cabin.GetPosition().y + 1, 0.3f);
+    }
+}
