@@ -96,6 +96,8 @@ void ListView::setDirection(Direction direction) {
 }
 
 void ListView::doLayout() {
+    const std::optional<float> home = isPressed() ? std::nullopt : std::exchange(_home, {});
+    if (home && !isThrown()) setScrolled(*home);
     if (_refreshDirty) refreshView();
 }
 
@@ -155,7 +157,7 @@ void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, boo
 
     std::optional<float> home;
     if (wasAtEnd && before.front().item && before.front().start > 0) home = INFINITY;
-    if (scrolled <= kAtEdge) home = 0;
+    if (scrolled <= kAtEdge) home = scrolled;
     if (_touched && isPressed()) {
         if (home) _home = home;
         setScrolled(scrolled + findNow(*touched).start - touched->start);
@@ -166,7 +168,7 @@ void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, boo
 
 // The first item that is seen whole stays where it is, or the touched one before it. Where there is none, or the
 // touched one has left its place to the next, the last above stays.
-float ListView::findScrolled(const std::vector<Place> &before, Touched touched, float scrolled) const {
+float ListView::findScrolled(const std::vector<Place> &before, Touched touched, float scrolled) {
     auto landmark = std::min(touched, std::ranges::lower_bound(before, scrolled, {}, &Place::start));
     const bool isSeen = landmark != before.end() && landmark->start < scrolled + getLength();
     const bool hasLeft = touched != before.end() && !touched->item;
@@ -174,12 +176,13 @@ float ListView::findScrolled(const std::vector<Place> &before, Touched touched, 
     const float way = findNow(*landmark).start - landmark->start;
     if (touched == before.end()) return scrolled + way;
 
-    // The touched one makes room for what comes before it, but does not go up for what leaves. When it closes, or
-    // leaves, what is there is to be seen from its top.
+    // What comes in sight above the touched one pushes it down. It comes up as that goes, but never higher than where
+    // it was touched. When it closes, or leaves, what is there is to be seen from its top.
     const Place now = findNow(*touched);
     const bool isLower = now.end - now.start < touched->end - touched->start;
-    return (isLower ? std::min(scrolled, touched->start) : scrolled) +
-           (now.item ? std::min(way, now.start - touched->start) : way);
+    const float held = std::min(_pushed, 0.f);
+    if (now.item) _pushed += now.start - touched->start - way;
+    return (isLower ? std::min(scrolled, touched->start) : scrolled) + way + std::min(_pushed, 0.f) - held;
 }
 
 // --- Selection
@@ -189,8 +192,6 @@ void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *t
     ScrollView::interceptTouchEvent(type, sender, touch);
     if (type == TouchEventType::BEGAN || !sender->isHighlighted()) _touched = nullptr;
     if (type == TouchEventType::MOVED) return;
-    const std::optional<float> home = std::exchange(_home, {});
-    if (home && type != TouchEventType::BEGAN && !isThrown()) setScrolled(*home);
     Node *item = sender;
     while (item && item->getParent() != _inner) item = item->getParent();
     const ssize_t index = getIndex(dynamic_cast<Widget *>(item));
@@ -198,6 +199,7 @@ void ListView::interceptTouchEvent(TouchEventType type, Widget *sender, Touch *t
     _curSelectedIndex = index;
     if (!sender->isHighlighted()) return;
     _touched = _items[size_t(index)];
+    _pushed = 0;
     if (type == TouchEventType::BEGAN) selectedItemEvent(EventType::ON_SELECTED_ITEM_START);
     if (type == TouchEventType::ENDED) selectedItemEvent(EventType::ON_SELECTED_ITEM_END);
 }

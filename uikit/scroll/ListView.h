@@ -92,12 +92,13 @@ private:
     Place findNow(const Place &before) const;
     // After a layout, all that they are told is as of before it.
     void keepInPlace(const std::vector<Place> &before, float scrolled, bool wasAtEnd);
-    float findScrolled(const std::vector<Place> &before, Touched touched, float scrolled) const;
+    float findScrolled(const std::vector<Place> &before, Touched touched, float scrolled);
 
     std::vector<Widget *> _items;     // the inner container holds them
     std::vector<Place> _places;       // as of the last layout, without those that have left
     const Widget *_touched = nullptr; // last, and not dragged; to be compared alone
-    std::optional<float> _home;       // where the list goes when its item is let go: an end of the content
+    float _pushed = 0;                // by how much what is seen above it has grown since it was touched
+    std::optional<float> _home;       // where the list goes when it is let go: an end of the content
     float _itemsMargin = 0;
     Gravity _gravity = Gravity::CENTER_VERTICAL;
     bool _refreshDirty = false;

@@ -272,10 +272,65 @@ TEST_F(ListsTest, APressedRowStaysUnderTheFingerAsOthersComeAndGo) {
             }
             moveTo({40, 53 - slip});
             lift({40, 53 - slip});
+            draw();
             const bool isBack = list->getChildByName("z")->convertToWorldSpace({}).y == (isChat ? 0 : 70);
             EXPECT_EQ(isBack, slip < 5) << isChat << slip;
             list->removeFromParent();
         }
+}
+
+// Whatever has become of what was pressed, and though its scroll bar asks for the size at each change.
+TEST_F(ListsTest, AChatIsAtItsEndAgainAfterAPressOnBareGroundOrOnWhatGoes) {
+    for (const bool isBare : {true, false}) {
+        auto *list = makeList<ListView>(100, "abcdefghij");
+        list->addEventListener([](Widget *view, int) { static_cast<ListView *>(view)->getInnerContainerSize(); });
+        const auto say = [&](const char *name) {
+            list->removeItem(0);
+            list->pushBackCustomItem(makeBlank({80, 50}, name));
+        };
+        Widget *button = makeBlank({20, 50});
+        button->setTouchEnabled(true);
+        button->setPosition({10, 25});
+        list->getItem(9)->addChild(button);
+        list->jumpToPercent({.y = 100});
+        click({10, 25});
+        press({isBare ? 60.f : 10.f, 25});
+        say("x");
+        draw();
+        if (!isBare) button->removeFromParent();
+        lift({60, 25});
+        say("y");
+        pass(1);
+        draw();
+        EXPECT_EQ(findMiddle(list, "y").y, 25);
+        list->removeFromParent();
+    }
+}
+
+TEST_F(ListsTest, RowsThatGrowAndShrinkMoveNothingForGoodWhateverWasTapped) {
+    auto *list = makeList<ListView>(200, "abcdefghij");
+    list->getItem(5)->setTouchEnabled(true);
+    list->jumpToPercent({.y = 50});
+    click({40, 75});
+    const Vec2 before = findMiddle(list, "d");
+    for (const float height : {30.f, 70.f}) {
+        for (const float now : {height, 50.f}) {
+            list->getItem(4)->setContentSize({80, now});
+            draw();
+        }
+        EXPECT_EQ(findMiddle(list, "d"), before);
+    }
+}
+
+TEST_F(ListsTest, OneLeavesItsBeginningSlowlyThoughARowGrowsInEachFrame) {
+    auto *list = makeList<ListView>(100, "abcdefghij");
+    list->scrollToPercent({.y = 100}, 8, false); // a point a frame
+    for (int frame = 0; frame < 40; ++frame) {
+        list->getItem(1)->setContentSize({float(frame + 1), 50});
+        pass(1);
+        draw();
+    }
+    EXPECT_NEAR(-findMiddle(list, "a").y + 75, -40, 1);
 }
 
 TEST_F(ListsTest, AFullListStaysAtItsEndWhateverTheHeightsOfItsLines) {
