@@ -93,8 +93,11 @@ ISfxBase *SfxFactory::CreateFromData(SharedObject *resource, const SfxOptions &o
 
 bool SfxFactory::MayCreate(const SfxFileData &data) const {
     const char *name = data.GetName().c_str();
-    if (data.GetRefCount() > kReferenceLimit) World::Instance().ClearGarbage(); // what is destroyed does not count
-    if (data.GetRefCount() > kReferenceLimit)
+    const auto isLeaking = [&] {
+        return data.GetRefCount() - std::min(data.dyingEffects, kMostDying) > kReferenceLimit;
+    };
+    if (isLeaking()) World::Instance().ClearGarbage(); // what is destroyed does not count
+    if (isLeaking())
         LogError("more than %d sfies which is not destroyed, create sfx failed[%s]", kReferenceLimit, name);
     else if (!data.GetRoot())
         LogError("[%s] is not loaded!", name);

@@ -23,7 +23,7 @@ class SfxGroup;
 class SfxFactory final : public ObjectFactory {
 public:
     static constexpr int kReferenceLimit = 1000; // on one file; more are taken for a leak
-    static constexpr size_t kMostDying = 750;    // of one file; for one more the oldest ends
+    static constexpr int kMostDying = 10'000;    // of one file, that do not count, for they end by themselves
 
     static SfxFactory &Instance();
     static bool Start();

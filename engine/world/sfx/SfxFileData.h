@@ -3,12 +3,10 @@
 #include "engine/loading/SharedObject.h"
 
 #include <memory>
-#include <vector>
 
 namespace kivo::world {
 
 class FxGroupData;
-class SfxGroup;
 
 // The records of one effect file, and of its companion whose name ends in "music": the resource of the type
 // ResType::Sfx. It is loaded on any thread, and never changes afterwards. SfxDataMgr makes and deletes it.
@@ -24,8 +22,7 @@ public:
     // It stays until the manager purges.
     void Release() override;
 
-    // Its effects that die out, the oldest one first. Main thread only.
-    std::vector<SfxGroup *> dyingEffects;
+    int dyingEffects = 0; // main thread only
 
 private:
     friend class SfxDataMgr;

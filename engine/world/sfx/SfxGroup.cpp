@@ -198,11 +198,7 @@ bool SfxGroup::CanFinish() const {
 // --- Its life
 
 void SfxGroup::OnStateChanged(SfxState old) {
-    if (!file_) return;
-    std::vector<SfxGroup *> &dying = file_->dyingEffects;
-    if (old == SfxState::ShuttingDown) std::erase(dying, this);
-    if (state_ == SfxState::ShuttingDown) dying.push_back(this);
-    if (dying.size() > SfxFactory::kMostDying) dying.front()->Shutdown();
+    if (file_) file_->dyingEffects += (state_ == SfxState::ShuttingDown) - (old == SfxState::ShuttingDown);
 }
 
 void SfxGroup::Restart() {

@@ -150,6 +150,19 @@ TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
     EXPECT_EQ(Make(path), "empty");
 }
 
+// One that is hidden while it dies out never ends.
+TEST_F(SfxMaking, NorDoesItMakeMoreThanTenThousandThatDieOut) {
+    const std::string path = SaveSfx({});
+    int made = 0;
+    while (ISfxBase *effect = made < 20'000 ? factory.CreateFromFile(path.c_str()) : nullptr) {
+        scene->AddObject(effect);
+        effect->SetState(SfxState::ShuttingDown);
+        ++made;
+    }
+    EXPECT_EQ(made, 11'000);
+    EXPECT_THAT(TakeComplaints(), HasSubstr("create sfx failed"));
+}
+
 TEST_F(SfxMaking, CountsThatMultiplyAreRefused) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({{}, {Dummy("spare", 0, 1)}}));
     SaveSfx({{}, SfxElements(5000, {"Dummy"})}, "crowd.sfx");
