@@ -54,7 +54,7 @@ void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
 void SkeletalAnim::Tick(bool withPose, const math3d::Matrix &world) {
     const FrameStep step = GetFrameStep(world);
     const bool hasChanges = TakeChanges(), isMoving = IsMoving();
-    events_.clear();
+    if (!std::exchange(areEventsNew_, false) || current_.isStopped) events_.clear();
     TouchAnims(current_);
     if (isMoving) Advance();
     if (!withPose) return;

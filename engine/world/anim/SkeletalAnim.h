@@ -42,7 +42,8 @@ public:
     bool IsEndPending() const { return isEndPending_; }
     void AcknowledgeEnd() { isEndPending_ = false; }
 
-    // --- Playing: SkeletalAnimPlay.cpp. False when there is no such animation, and nothing changes
+    // --- Playing: SkeletalAnimPlay.cpp. A negative rate plays backwards. False when there is no such animation, and
+    // nothing changes
 
     // kNoAnim plays the current one again.
     bool PlayAnimation(AnimIndex anim, const PlayOptions &options = {});
@@ -58,8 +59,6 @@ public:
     uint32_t GetPlayCount() const { return playCount_; }
     // Grows whenever the current animation begins anew.
     uint32_t GetStartCount() const { return startCount_; }
-    // For what is played from now on.
-    void SetReverse(bool reverse) { isReverse_ = reverse; }
     // With kNoAnim the player's own, by which all others are multiplied. Rates of 0 and below are ignored.
     void SetAnimRate(float rate, AnimIndex anim = kNoAnim);
     float GetAnimRate(AnimIndex anim = kNoAnim) const;
@@ -98,7 +97,10 @@ public:
     bool SampleState(SkelPlayState &state, std::span<TransInfo> pose) const;
     // Those that the last step of its clock has passed.
     void QueueEvents(const SkelPlayState &state, const utils::PlayClock &before);
-    void ClearEvents() { events_.clear(); }
+    void ClearEvents() {
+        events_.clear();
+        areEventsNew_ = false;
+    }
 
 protected:
     // Of this player's time.
@@ -161,6 +163,7 @@ private:
     // While one fades into the other, for their mixture is no pose to go on from.
     std::vector<TransInfo> currentPose_, previousPose_;
     std::vector<AnimEventRecord> events_;
+    bool areEventsNew_ = false; // passed by the play itself, for the next Tick to tell
     uint32_t playCount_ = 0, startCount_ = 0;
     uint32_t stepCount_ = 0; // of clips
 
@@ -168,7 +171,6 @@ private:
     TransitType transitType_ = TransitType::None;
     float transitLength_ = 0, transitLeft_ = 0;
     bool isFading_ = false; // until the pose has been made that follows the transition's end
-    bool isReverse_ = false;
     bool isPoseDue_ = false;
     bool hasPose_ = false; // from which a play may fade
     bool isEndPending_ = false, isEndOfLoopTold_ = false;

@@ -152,6 +152,7 @@ void SkeletalAnim::BeginPlay() {
     current_.additiveDelta = nullptr;
     current_.isStopped = false;
     events_.clear();
+    areEventsNew_ = true;
 }
 
 void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
@@ -175,14 +176,14 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     utils::PlayClock &clock = state.clock;
     clock.SetLength(GetRig().GetAnim(place).length);
     clock.loop = part.loop;
-    clock.reverse = isReverse_;
     if (part.segment) {
         clock.SetRange(part.segment->startTime, part.segment->endTime);
         startTime = float(clock.GetRangeStart()) + std::max(part.startTime, 0.f);
     }
     const bool isOver = !part.loop && startTime >= clock.GetRangeEnd();
     clock.SetPosition(isOver ? clock.GetRangeEnd() : startTime);
-    state.isPose = (isOver && !isReverse_) || !clock.Play();
+    state.isPose = (isOver && !clock.reverse) || !clock.Play();
+    if (state.isPose) QueueEvents(state, clock); // those at its very end
 
     const utils::PlayClock &before = previous_.main.clock;
     const bool goesOn = goesOnFrom == &previous_.main && !state.isPose && before.reverse == clock.reverse &&
@@ -198,7 +199,8 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
 }
 
 void SkeletalAnim::SetSpeedFactor(SkelPlayState &state, float rate) {
-    state.speedFactor = rate >= 0 && std::isfinite(rate) ? rate : 1;
+    state.clock.reverse = rate < 0;
+    state.speedFactor = std::isfinite(rate) ? std::abs(rate) : 1;
     animRates_[GetRig().GetGlobalIndex(state.place)] = state.speedFactor;
 }
 
@@ -263,7 +265,6 @@ bool SkeletalAnim::GoOnFading(AnimTransit asked, std::span<const Part> parts) {
         SkelPlayState &state = stateOf(part);
         SetSpeedFactor(state, part.rate);
         state.clock.loop = part.loop;
-        state.clock.reverse = isReverse_;
         if (!state.clock.IsPlaying()) state.clock.Play();
     }
     current_.isStopped = false;

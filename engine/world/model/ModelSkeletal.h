@@ -183,7 +183,7 @@ private:
     // What the last play has laid over the current animation, also when that has ended and is gone.
     struct Layer {
         AnimIndex anim;
-        bool hasEnded; // and its triggers have heard of it
+        bool hasEnded = false; // and its triggers have heard of it
     };
     std::vector<Layer> layers_;
     bool hasSeqEnded_ = false;

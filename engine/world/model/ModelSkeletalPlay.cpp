@@ -79,8 +79,6 @@ bool ModelSkeletal::PlayAnimation(AnimIndex anim, PlayOptions options) {
     if (IsHeldByPhysics()) return true;
     if (!animator_->GetAnim(anim)) return false;
     const GraphOperation operation;
-    if (options.rate != 0) animator_->SetReverse(options.rate < 0);
-    options.rate = std::abs(options.rate);
     Play([&] { return animator_->PlayAnimation(anim, options); });
     PlayInChildren(options);
     return true;

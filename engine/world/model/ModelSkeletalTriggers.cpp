@@ -101,16 +101,20 @@ bool ModelSkeletal::Plays(AnimIndex anim) const {
 
 void ModelSkeletal::NoteEndedLayers() {
     for (size_t i = 0; i < layers_.size(); ++i) {
-        const bool hasEnded = !Plays(layers_[i].anim);
-        if (!std::exchange(layers_[i].hasEnded, hasEnded) && hasEnded)
-            EndLayerTriggers(layers_[i].anim, &AnimTrigger::respondsToStop);
+        const AnimIndex anim = layers_[i].anim;
+        const bool hasEnded = !Plays(anim);
+        if (std::exchange(layers_[i].hasEnded, hasEnded) || !hasEnded) continue;
+        EndLayerTriggers(anim, &AnimTrigger::respondsToStop);
+        ForEachRuntimeTrigger([&](TriggerEx &trigger) {
+            if (trigger.order.anim == anim) trigger.StopOnSwitch();
+        });
     }
 }
 
 void ModelSkeletal::OnLayersChanged() {
     const std::vector<Layer> before = std::exchange(layers_, {});
     for (const SkelPlayState &layer : animator_->GetLayers())
-        layers_.push_back({animator_->GetRig().GetGlobalIndex(layer.place), !layer.clock.IsPlaying()});
+        layers_.push_back({animator_->GetRig().GetGlobalIndex(layer.place)});
     for (const Layer &layer : before)
         if (!animator_->FindState(layer.anim)) EndLayerTriggers(layer.anim, &AnimTrigger::respondsToChange);
     EndRuntimeTriggers();

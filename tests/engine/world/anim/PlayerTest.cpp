@@ -64,8 +64,7 @@ TEST_F(Player, EachEventComesOnceACycleInBothDirections) {
     EXPECT_EQ(Frames(15), "blow ");
     Play("walk");
     EXPECT_EQ(Frames(20), "left right left right ");
-    player.SetReverse(true);
-    Play("walk");
+    Play("walk", {.rate = -1});
     EXPECT_FALSE(player.GetCurrentState().IsAtEnd());
     EXPECT_EQ(Frames(3), "right ");
     EXPECT_THAT(Local(kHip), IsNear({7, 0, 0}));
@@ -120,10 +119,25 @@ TEST_F(Player, EachPlayOfAPoseTellsItsEnd) {
     }
 }
 
+TEST_F(Player, EachPlayHasADirectionOfItsOwn) {
+    Use(file.AddSegment("middle", "walk", 200, 600));
+    for (const float rate : {1.f, -1.f}) {
+        Play("hit", {.rate = -rate});
+        PlayAll({{.anim = kWalk, .startTime = 500, .speedRate = rate}, {.anim = kWave, .priority = 1, .startTime = 0}});
+        Frames();
+        EXPECT_EQ(Time(kWalk), 500 + 100 * rate);
+        EXPECT_EQ(Time(kWave), 100);
+        Play("hit", {.rate = -rate});
+        player.PlaySegment("middle", {}, rate);
+        Frames();
+        EXPECT_EQ(Time(), 400 - 100 * rate);
+    }
+}
+
 TEST_F(Player, AOneShotThatStartsBehindItsEndOrEndsUnseenShowsItsLastPose) {
     Play("walk");
     Play("hit", {{500, TransitType::Cross}, 5000});
-    Frames();
+    EXPECT_EQ(Frames(2), "end ");
     EXPECT_THAT(Local(kHip), IsNear({0, 0, 10}));
     Play("hit");
     Frames();

@@ -319,14 +319,24 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
     }
 }
 
-TEST_F(Triggers, WhatALayerStartsOutlivesTheCurrentAnimation) {
+// What its very last key has started goes on.
+TEST_F(Triggers, AScriptsEffectEndsWithTheMemberThatHasStartedIt) {
+    anims.AddEvents("swing", {{"done", 100}});
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(0));
+    TriggerOrder last = Spark(0, "done");
+    last.anim = kSwing;
+    hero.AddRuntimeTrigger(last);
     const AnimPlayRequest both[] = {{.anim = kSwing, .loop = false, .startTime = 0, .isMain = true},
                                     {.anim = kReach, .loop = false, .startTime = 0}};
     hero.PlayAnimGroupList(both, {0});
-    Frames(5);
-    EXPECT_TRUE(Carried(hero));
+    SetFrameTime(0.05f);
+    std::string effects;
+    for (int i = 0; i < 8; ++i) {
+        Frames(1);
+        effects += std::to_string(hero.GetSpaceNode()->GetChildCount());
+    }
+    EXPECT_EQ(effects, "01122111");
 }
 
 TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
