@@ -356,8 +356,10 @@ void TextureMgr::FinishLater(TextureBase &texture) {
 
 void TextureMgr::FinishWork() {
     utils::PerfScope<"TextureCommit"> scope;
-    // By the frame's length, so that a game loads no slower where it draws slowly.
-    const auto start = std::chrono::steady_clock::now(), end = start + (start - workEnd_) / 2;
+    // By the frame's length, so that a game loads no slower where it draws slowly. One that has loaded a level is no
+    // measure: what has begun in it sounds already.
+    constexpr std::chrono::steady_clock::duration kLongest = std::chrono::milliseconds(150);
+    const auto start = std::chrono::steady_clock::now(), end = start + std::min((start - workEnd_) / 2, kLongest);
     for (workEnd_ = start; workEnd_ <= end; workEnd_ = std::chrono::steady_clock::now()) {
         const std::optional<TexturePtr> texture = later_.TryTake();
         if (!texture) return;

@@ -190,6 +190,21 @@ TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
     EXPECT_EQ(most, kCount);
 }
 
+TEST_F(TextureTest, WhatBeginsBehindALongLoadWaitsForFewTextures) {
+    using std::chrono::milliseconds;
+    constexpr int kCount = 4;
+    int done = 0;
+    mgr.UpdateFrame();
+    for (int i = 0; i < kCount; ++i)
+        mgr.CreateEmptyTexture("", {.width = 1, .height = 1})->GetTextureBase()->FinishLater([&] {
+            std::this_thread::sleep_for(milliseconds(100)), ++done;
+        });
+    std::this_thread::sleep_for(milliseconds(900));
+    mgr.UpdateFrame();
+    EXPECT_LE(done, 2);
+    while (done < kCount) mgr.UpdateFrame();
+}
+
 TEST_F(TextureTest, WhatTheUIHasShownIsWholeAsSoonAsAModelDrawsIt) {
     files.loader.SetThreadedGPURes(false);
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
