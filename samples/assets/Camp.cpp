@@ -87,10 +87,11 @@ Shape MakeLog() {
 void AddCamp(Assets &assets) {
     assets["camp/dyes.dds"] = PaintDyes();
     assets["camp/crate.dds"] = PaintCrate();
+    const Shape crate = Shape::Box({1, 1, 1});
     Add(assets, "camp/crate",
-        tests::ModelFile::Of(Shape::Box({1, 1, 1}), {.values = {{"Tex0", "camp/crate.dds"}}, .mode = 1}));
-    Add(assets, "camp/tent", Painted(MakeTent()));
-    Add(assets, "camp/log", Painted(MakeLog()));
+        Solid(tests::ModelFile::Of(crate, {.values = {{"Tex0", "camp/crate.dds"}}, .mode = 1}), crate));
+    Add(assets, "camp/tent", Solid(Painted(MakeTent()), Shape::Box({1.35f, 1, 1.5f})));
+    Add(assets, "camp/log", Solid(Painted(MakeLog()), Shape::Box({1, 1, 0.2f})));
 
     // A screen of 16 : 9 that shines by itself, between posts. Its film is made by the build.
     constexpr float kHalfWidth = 3.2f, kHalfHeight = 1.8f;
@@ -103,7 +104,7 @@ void AddCamp(Assets &assets) {
     stand.Add(Dyed(Rod({-kHalfWidth - 0.5f, kHalfHeight + 0.2f, 0.1f}, {kHalfWidth + 0.5f, kHalfHeight + 0.2f, 0.1f},
                        0.09f, 0.09f),
                    kWood));
-    Add(assets, "cinema/stand", Painted(stand));
+    Add(assets, "cinema/stand", Solid(Painted(stand), stand));
     assets["cinema/dark.dds"] = tests::PaintPicture(4, 4, false, [](float, float) {
         return Vector3{0.1f, 0.09f, 0.12f};
     });

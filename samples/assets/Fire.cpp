@@ -136,7 +136,7 @@ void AddFire(Assets &assets) {
     assets["camp/motes.sfx"] = MakeMotes().Text();
     assets["camp/goal.sfx"] = MakeGoal().Text();
     assets["hero/lantern.sfx"] = SfxFile({{"EndLessPlay", true}}, {Shine("shine", 0.22f, 0x90FFA040)}).Text();
-    Add(assets, "camp/hearth", Painted(MakeHearth()));
+    Add(assets, "camp/hearth", Solid(Painted(MakeHearth()), Shape::Box({0.6f, 1, 0.6f})));
 }
 
 } // namespace kivo::samples

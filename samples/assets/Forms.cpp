@@ -13,6 +13,11 @@ tests::ModelFile Painted(const Shape &shape) {
     return tests::ModelFile::Of(shape, {.values = {{"Tex0", "camp/dyes.dds"}}, .mode = 1});
 }
 
+tests::ModelFile Solid(tests::ModelFile model, const Shape &shape) {
+    model.mesh.parts = {{.shape = shape}};
+    return model;
+}
+
 Shape Turned(const std::vector<Vector2> &outline, int columns) {
     const int rows = int(outline.size()) - 1;
     return Shape::Grid(columns, rows, [&](float u, float v) {

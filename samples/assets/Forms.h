@@ -41,6 +41,9 @@ Shape Dyed(const Shape &shape, Dye dye);
 // Whatever it consists of, one material draws it.
 tests::ModelFile Painted(const Shape &shape);
 
+// People walk round that shape, and step over what is lower than half a metre.
+tests::ModelFile Solid(tests::ModelFile model, const Shape &shape);
+
 // Turned about the y axis. The outline runs from the top down, as radius and height.
 Shape Turned(const std::vector<Vector2> &outline, int columns = 12);
 

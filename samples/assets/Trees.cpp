@@ -89,8 +89,9 @@ tests::ModelFile MakeTuft(const std::string &picture, float height) {
 } // namespace
 
 void AddTrees(Assets &assets) {
-    Add(assets, "land/fir", Painted(MakeFir()));
-    Add(assets, "land/birch", Painted(MakeBirch()));
+    const Shape trunk = Shape::Box({0.25f, 1, 0.25f}); // boughs give way
+    Add(assets, "land/fir", Solid(Painted(MakeFir()), trunk));
+    Add(assets, "land/birch", Solid(Painted(MakeBirch()), trunk));
     Add(assets, "land/rock", Painted(MakeRock()));
     Add(assets, "land/grass", MakeTuft("land/blades.png", 0.42f));
     Add(assets, "land/flowers", MakeTuft("land/blossoms.png", 0.5f));

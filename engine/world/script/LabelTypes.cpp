@@ -26,6 +26,8 @@ using EncodingArg = Opt<Encoding, Encoding::Utf8>;
 render::FontPtr RequireFont(const char *name) {
     render::FontPtr font = common::g_interfaces.renderer->SetFont(name);
     if (!font) Raise(PyExc_RuntimeError, "There is no font for the text!");
+    if (*name && font->GetName() != std::string_view(name))
+        WarnAuthor("there is no font %s: render.create_font makes one", name);
     return font;
 }
 

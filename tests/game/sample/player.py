@@ -64,6 +64,11 @@ def try_everything():
     while hero.way or (view.target - hero.hero.position).length > 0.01:  # or the next click would miss
         yield
     print("He comes to where the player clicks: %s" % ((hero.hero.position - goal).length < 1))
+    side = vector(3, 0, 0)
+    for thing in valley.scene.get_models_in_group("autohide")[:4]:
+        while len(valley.find_way(thing.position - side, thing.position + side)) < 3:
+            yield
+    print("His way leads round fire, tent and logs.")
 
     for crate, body in crates.crates:  # in a later round they lie about, and he may see none
         if valley.scene.pick(*on_screen(crate.position))[0] == crate:

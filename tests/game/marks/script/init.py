@@ -143,7 +143,8 @@ def labels():
     text = world.textobject("HI", "plate", scene)
     text.position, text.alpha, text.color = vector(0, 0, 4), 300, 0x80ff0000
     for line in ("text.color, text.alpha, text.scale, text.width > 10", "text.scale = 1, 2, 3",
-                 "text.set_bgn_texture(3)", "world.textobject('a', 'plate', None)", "world.simuiobject(3)"):
+                 "text.set_bgn_texture(3)", "world.textobject('a', 'plate', None)",
+                 "world.textobject('a', 'plaet', scene).destroy()", "world.simuiobject(3)"):
         show(line)
     text.alpha = 255
     # Unicode needs no encoding, whatever is told beside it.
