@@ -157,11 +157,12 @@ void ListView::keepInPlace(const std::vector<Place> &before, float scrolled, boo
 
     std::optional<float> home;
     if (wasAtEnd && before.front().item && before.front().start > 0) home = INFINITY;
-    if (scrolled <= kAtEdge) home = scrolled;
+    if (scrolled <= kAtEdge) home = 0;
     if (_touched && isPressed()) {
         if (home) _home = home;
         setScrolled(scrolled + findNow(*touched).start - touched->start);
     } else {
+        if (home == 0 && isMoving()) home = scrolled; // it may be leaving
         setScrolled(home ? *home : findScrolled(before, isSeen ? touched : before.end(), scrolled));
     }
 }

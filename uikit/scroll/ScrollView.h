@@ -99,6 +99,8 @@ protected:
     Vec2 getLowestPosition() const;
 
     bool isPressed() const { return _touch; }
+    // Or on its way by itself.
+    bool isMoving() const { return _touch || _travel || _glide; }
     // By the last drag, and nobody has sent it elsewhere since.
     bool isThrown() const { return _isThrown; }
     void reportScroll(EventType event);

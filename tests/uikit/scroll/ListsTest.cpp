@@ -307,6 +307,37 @@ TEST_F(ListsTest, AChatIsAtItsEndAgainAfterAPressOnBareGroundOrOnWhatGoes) {
     }
 }
 
+// A link looks for its words there.
+TEST_F(ListsTest, AClickFindsItsRowUnderTheFingerThoughALineHasComeMeanwhile) {
+    auto *list = makeList<ListView>(100, "abcdefghij");
+    float height = 0;
+    list->getItem(9)->setTouchEnabled(true);
+    list->getItem(9)->addTouchEventListener([&](Widget *, auto event) {
+        if (event == Widget::TouchEventType::ENDED) height = findMiddle(list, "j").y;
+    });
+    list->jumpToPercent({.y = 100});
+    press({40, 25});
+    list->removeItem(0);
+    list->pushBackCustomItem(makeBlank({80, 50}));
+    draw();
+    lift({40, 25});
+    EXPECT_EQ(height, 25);
+    draw();
+    EXPECT_EQ(findMiddle(list, "j").y, 75);
+}
+
+TEST_F(ListsTest, WhatComesFirstIsSeenHoweverOftenAHandHasSlipped) {
+    auto *list = makeList<ListView>(100, "abcdefghij");
+    draw();
+    for (const char name : std::string("uvwxyz")) {
+        drag({90, 50}, {90, 51}, 4);
+        pass(10);
+        list->insertCustomItem(makeBlank({80, 50}, {name}), 0);
+        draw();
+        EXPECT_EQ(findMiddle(list, std::string{name}.c_str()).y, 75);
+    }
+}
+
 TEST_F(ListsTest, RowsThatGrowAndShrinkMoveNothingForGoodWhateverWasTapped) {
     auto *list = makeList<ListView>(200, "abcdefghij");
     list->getItem(5)->setTouchEnabled(true);
