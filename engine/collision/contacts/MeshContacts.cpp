@@ -142,8 +142,11 @@ void Meeting::Find() {
         VisitBox(static_cast<const btBoxShape &>(ground).getHalfExtentsWithMargin());
     for (Triangle &triangle : edges_)
         if (!Stand(triangle)) TouchEdges(triangle);
-    // Bullet keeps the last contact of a corner on a side: the deepest, as of a ramp that rises from the floor.
-    std::ranges::sort(feet_, std::greater(), &Contact::height);
+    // Of places no further apart than the slack Bullet keeps the last on a side: the deepest, as of a corner on a ramp
+    // that rises from the floor. The others stay in their order, or a pole that leans against a wall rolls off.
+    for (auto foot = feet_.begin(); foot != feet_.end(); ++foot)
+        for (auto other = feet_.begin(); other != foot; ++other)
+            if (other->height < foot->height && other->place.distance(foot->place) < slack_) std::swap(*other, *foot);
     // Whoever stands on all his corners is carried besides by what reaches deeper into him alone.
     const auto isLevel = [&](const Contact &cut) {
         return std::ranges::any_of(

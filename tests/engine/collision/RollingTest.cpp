@@ -53,6 +53,22 @@ TEST_F(Rolling, WhatLeansTooFarFallsOver) {
     for (const auto &[what, body, height, degrees] : cases) EXPECT_NEAR(GetUp(*body).y, 0, 0.05) << what;
 }
 
+TEST_F(Rolling, APoleLeansAgainstAWall) {
+    AddSlope();
+    Add(system.CreateBox({1, 9, 9}), {1, 9, 0});
+    std::vector<const IColObject *> poles;
+    for (int i = 0; i < 32; ++i) {
+        const float half = 0.5f + 0.25f * float(i % 4), radius = 0.02f * half, degrees = 6 + float(i / 4) * 2;
+        IColObject &pole = Add(system.CreateCylinder(half, radius), {}, 5);
+        pole.SetRotation(Turn(-degrees));
+        const Vector3 up = GetUp(pole);
+        pole.SetPosition({-half * up.x - radius * up.y, half * up.y + radius * up.x, 0.5f * float(i) - 8});
+        poles.push_back(&pole);
+    }
+    Run(10);
+    for (size_t i = 0; i < poles.size(); ++i) EXPECT_GT(GetUp(*poles[i]).y, 0.9f) << i;
+}
+
 TEST_F(Rolling, AStackOfBarrelsStands) {
     AddSlope();
     std::vector<IColObject *> barrels;
