@@ -18,7 +18,7 @@ PyObject *garbage, *collect, *newestOnly; // `gc.garbage`, `gc.collect` and its 
 
 // The collector may call a script on one thread, and others drop something meanwhile.
 PyThreadState *collector = nullptr; // the thread that has collected last
-int waiting = 0;                    // since the last frame
+int waiting = 0;                    // since the last frame began
 
 // Only the collector goes through containers like this. Hot.
 template <PyTypeObject &type>
@@ -61,12 +61,9 @@ bool MustWait() {
 // What the object holds looks to the collector like a part of a circle, and stands in `gc.garbage` then. A real one it
 // finds again.
 void EndLater(PyObject *object, void (*end)(PyObject *)) {
-    ++waiting;
+    if (waiting++ == 0) detail::EndOnMainThread(garbage, [](PyObject *) { waiting = 0; }); // once in a frame
     detail::EndOnMainThread(object, end);
-    detail::EndOnMainThread(garbage, [](PyObject *list) {
-        waiting = 0;
-        PyList_SetSlice(list, 0, PyList_GET_SIZE(list), nullptr);
-    });
+    detail::EndOnMainThread(garbage, [](PyObject *list) { PyList_SetSlice(list, 0, PyList_GET_SIZE(list), nullptr); });
 }
 
 void CloseGenerator(PyObject *generator) {

@@ -209,8 +209,9 @@ void Python::EndScripts() {
     Scope scope(*this);
     WaitForThreads();
     CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // which runs those of `atexit`, too
+    EndDroppedObjects(); // while all modules are whole and daemons still work: they may save something
     EndThreads();
-    EndDroppedObjects(); // while all modules are whole: they may save something
+    EndDroppedObjects(); // of their `finally`
 }
 
 static void LeaveSandbox() {

@@ -326,6 +326,24 @@ is_done.acquire()
     EXPECT_EQ(Evaluate("ended"), "[('young', False)]");
     python.Update();
     EXPECT_EQ(Evaluate("len(ended), ended.count(('level', True)), ('old', True) in ended"), "(20002, 20000, True)");
+    // Nor does a frame in which threads drop more than it ends.
+    ASSERT_EQ(Execute(R"(
+drops = [("young", 1, 0), ("level", 20000, 2), ("slow", 2, 2)]
+def start():
+    thread.start_new_thread(lambda: (drop(*drops.pop()), is_done.release()), ())
+    is_done.acquire()
+def end(thing):
+    ended.append(thing.name)
+    if thing.name == "slow": start()
+Thing.__del__ = end
+del ended[:]
+start()
+)"),
+              "");
+    python.Update();
+    EXPECT_EQ(Evaluate("ended"), "['slow', 'slow', 'young']");
+    python.Update();
+    EXPECT_EQ(Evaluate("len(ended)"), "20003");
 }
 
 TEST_F(PythonTest, BadArgumentsAndResults) {

@@ -15,7 +15,8 @@ class Diary(object):
 
 class End(object):
     def __del__(self):
-        print "The diary ends after", len(farewells), "farewells"
+        lines.put("The diary ends after %d farewells" % len(farewells))
+        lines.join()
 
 
 def save():
