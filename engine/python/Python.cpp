@@ -209,7 +209,9 @@ void Python::EndScripts() {
     Scope scope(*this);
     WaitForThreads();
     CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // which runs those of `atexit`, too
-    EndDroppedObjects(); // while all modules are whole and daemons still work: they may save something
+    // While all modules are whole and daemons still work: what is dropped may save something.
+    PyGC_Collect();
+    EndDroppedObjects();
     EndThreads();
     EndDroppedObjects(); // of their `finally`
 }
