@@ -209,9 +209,7 @@ void Python::EndScripts() {
     Scope scope(*this);
     WaitForThreads();
     CallModuleFunction("sys", "exitfunc", nullptr, nullptr, "()"); // which runs those of `atexit`, too
-    // While all modules are whole and daemons still work: what is dropped may save something.
-    PyGC_Collect();
-    EndDroppedObjects();
+    EndDroppedObjects(); // while all modules are whole and daemons still work: they may save something
     EndThreads();
     EndDroppedObjects(); // of their `finally`
 }

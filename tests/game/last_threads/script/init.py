@@ -73,7 +73,6 @@ farewells = ["Farewell"]
 def bid_farewell():  # once, while daemons still work
     lines.put(farewells.pop())
     lines.join()
-    Diary()
 
 
 def init(argument):

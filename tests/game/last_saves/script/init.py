@@ -1,0 +1,39 @@
+# What ends with the game overwrites neither its last save nor its log.
+import gc
+import logging
+
+import game3d
+
+logging.basicConfig(filename="play.log", filemode="w", format="%(message)s", level=logging.INFO)
+
+
+def save(text):
+    logging.info("Saves %s", text)
+    with open("save.txt", "w") as out:
+        out.write(text + "\n")
+
+
+class End(object):
+    def __init__(self, end):
+        self.end = end
+
+    def __del__(self):
+        self.end()
+
+
+class Circle(object):
+    def __init__(self, end):
+        self.itself, self.end = self, End(end)
+
+
+menu = Circle(lambda: logging.info("The menu is gone"))
+
+
+def init(argument):
+    pass
+
+
+def start():
+    gc.disable()  # else it may end before
+    Circle(lambda: save("the first run"))
+    game3d.exit()
