@@ -65,6 +65,7 @@ void Audio::Update() {
 
 void Audio::EndFrame() {
     const auto lock = Lock();
+    EndLeftCues();
     if (system_) system_->EndFrame();
 }
 
@@ -79,7 +80,7 @@ void Audio::Prerelease() {
 }
 
 void Audio::Release() {
-    playingCues_.clear();
+    ownCues_.clear();
     cues_.clear();
     projects_.clear();
     // Sounds that are still held stay their holders', and are silent.

@@ -5,6 +5,7 @@
 #include "engine/audio/FModSound.h"
 #include "engine/audio/IAudio.h"
 #include "engine/common/CriticalSection.h"
+#include "engine/common/memory/Held.h"
 #include "engine/utils/ITimer.h"
 #include "platform/sound/EventSystem.h"
 #include "platform/sound/System.h"
@@ -63,6 +64,7 @@ public:
     bool PlayCue(const char *name) override;
     void StopCue(const char *name) override;
     void StopAllCues() override;
+    void EndLeftCues() override;
     void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) override;
     void SetMusicVolume(float volume) override;
     float GetMusicVolume() override;
@@ -105,6 +107,8 @@ public:
     sound::ChannelGroup *GetGroupByType(GroupType type) const;
     sound::Cue *FindCue(const std::string &name) const { return events_ ? events_->FindCue(name) : nullptr; }
     void ReleaseSound(Sound &sound);
+    // For a holder who has it off: it ends with the frame, unless somebody has it on by then.
+    void LeaveCue(const std::string &name) { leftCues_.push_back(name); }
     void RemoveCue(const CueMusic &cue); // destroys it
 
 private:
@@ -119,7 +123,6 @@ private:
                          const std::function<sound::SoundPtr()> &load);
     EventProject *FindProjectForPath(const char *path, std::string &innerPath) const;
     AudioEvent *NewAudioEvent(const char *path, bool oneShot);
-    CueMusic *ShareCue(const char *name);
 
     const bool hasOutput_;
     common::CriticalSection lock_;
@@ -139,8 +142,9 @@ private:
     std::multimap<std::pair<int32_t, uint32_t>, std::unique_ptr<FModSound>> soundData_;
     std::vector<Sound *> liveSounds_;
     Table<EventProject> projects_;
-    Table<CueMusic> cues_;
-    std::map<int32_t, CueMusic *> playingCues_; // those of which PlayCue holds a reference
+    std::vector<std::unique_ptr<CueMusic>> cues_;
+    std::vector<std::string> leftCues_;
+    std::map<int32_t, common::Held<ICueMusic>> ownCues_; // PlayCue's
 };
 
 } // namespace kivo::audio

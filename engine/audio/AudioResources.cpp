@@ -202,31 +202,22 @@ bool Audio::PlayEvent(const char *path, float volume, const Vector3 &position, I
 
 // Music
 
-CueMusic *Audio::ShareCue(const char *name) {
-    if (!events_ || !name || !*name) return nullptr;
-    const std::string normal = Normalize(name);
-    if (CueMusic *known = Find(cues_, KeyOf(normal))) {
-        known->AddRef();
-        return known;
-    }
-    if (!IsFound("Audio::getCues()", FindCue(normal))) {
-        LogError("Cue not found: %s", normal.c_str());
-        return nullptr;
-    }
-    return (cues_[KeyOf(normal)] = std::make_unique<CueMusic>(*this, normal)).get();
-}
-
 ICueMusic *Audio::GetCue(const char *name) {
     const auto lock = Lock();
-    return ShareCue(name);
+    if (!events_ || !name || !*name) return nullptr;
+    const std::string normal = Normalize(name);
+    if (IsFound("Audio::getCues()", FindCue(normal)))
+        return cues_.emplace_back(std::make_unique<CueMusic>(*this, normal)).get();
+    LogError("Cue not found: %s", normal.c_str());
+    return nullptr;
 }
 
 bool Audio::PlayCue(const char *name) {
     const auto lock = Lock();
     if (!name) return false;
     const int32_t key = KeyOf(Normalize(name));
-    CueMusic *cue = Find(cues_, key);
-    if (!cue && (cue = ShareCue(name))) playingCues_[key] = cue;
+    ICueMusic *cue = Find(ownCues_, key);
+    if (!cue && (cue = GetCue(name))) ownCues_[key].reset(cue);
     if (cue) cue->SetActive(true);
     return cue;
 }
@@ -234,22 +225,27 @@ bool Audio::PlayCue(const char *name) {
 void Audio::StopCue(const char *name) {
     const auto lock = Lock();
     if (!name) return;
-    const int32_t key = KeyOf(Normalize(name));
-    if (const auto playing = playingCues_.extract(key))
-        playing.mapped()->Release();
-    else if (CueMusic *held = Find(cues_, key))
-        held->SetActive(false);
+    const std::string normal = Normalize(name);
+    for (const auto &cue : cues_)
+        if (cue->HasOn(normal)) cue->SetActive(false);
+    if (sound::Cue *cue = FindCue(normal)) cue->End();
 }
 
 void Audio::StopAllCues() {
     const auto lock = Lock();
-    for (const auto &[key, cue] : std::exchange(playingCues_, {})) cue->Release();
-    for (const auto &[key, cue] : cues_) cue->SetActive(false);
+    for (const auto &cue : cues_) cue->SetActive(false);
+    EndLeftCues();
+}
+
+void Audio::EndLeftCues() {
+    const auto lock = Lock();
+    for (const std::string &name : std::exchange(leftCues_, {}))
+        if (std::ranges::none_of(cues_, [&](const auto &cue) { return cue->HasOn(name); })) StopCue(name.c_str());
 }
 
 void Audio::RemoveCue(const CueMusic &cue) {
     const auto lock = Lock();
-    cues_.erase(KeyOf(cue.GetName()));
+    std::erase_if(cues_, [&](const auto &own) { return own.get() == &cue; });
 }
 
 void Audio::EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) {

@@ -6,22 +6,18 @@ namespace kivo::audio {
 
 void CueMusic::Release() {
     SetActive(false);
-    if (--refCount_ == 0) service_.RemoveCue(*this);
+    service_.RemoveCue(*this);
 }
 
 void CueMusic::SetActive(bool active) {
-    sound::Cue *cue = service_.FindCue(name_);
-    if (!cue) return;
-    isSet_ = active;
-    if (active)
-        CheckFModResult("CueMusic::SetActive(true)", cue->Begin());
-    else
-        cue->End();
+    isOn_ = active;
+    if (!active) return service_.LeaveCue(name_);
+    if (sound::Cue *cue = service_.FindCue(name_)) CheckFModResult("CueMusic::SetActive(true)", cue->Begin());
 }
 
 bool CueMusic::IsActive() const {
-    const sound::Cue *cue = service_.FindCue(name_);
-    return cue && (cue->IsSilent() ? isSet_ : cue->IsPlaying());
+    const sound::Cue *cue = isOn_ ? service_.FindCue(name_) : nullptr;
+    return cue && (cue->IsSilent() || cue->IsPlaying());
 }
 
 } // namespace kivo::audio

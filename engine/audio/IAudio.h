@@ -74,11 +74,13 @@ public:
     virtual bool SetGroupVolumeByType(float volume, GroupType type) = 0;
     virtual bool GetGroupVolumeByType(float &volume, GroupType type) = 0;
 
-    // Music. A cue is shared: each GetCue wants its Release.
+    // Music. A cue plays for as long as anybody has it on, but StopCue ends it for all. Each GetCue wants its Release.
     virtual ICueMusic *GetCue(const char *name) = 0;
     virtual bool PlayCue(const char *name) = 0;
     virtual void StopCue(const char *name) = 0;
     virtual void StopAllCues() = 0;
+    // Those that nobody has on any more. So does EndFrame.
+    virtual void EndLeftCues() = 0;
     // Goes on while the visitor answers true.
     virtual void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) = 0;
     virtual void SetMusicVolume(float volume) = 0;

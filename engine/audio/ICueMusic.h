@@ -2,10 +2,10 @@
 
 namespace kivo::audio {
 
-// A piece of music of a loaded project, shared by all who asked for its name. Main thread only.
+// One holder's say in a piece of music, which plays for as long as anybody has it on. Main thread only.
 class ICueMusic {
 public:
-    // Gives one reference back, and ends the music, also for the other holders.
+    // Switches it off, too.
     virtual void Release() = 0;
     virtual void SetActive(bool active) = 0;
     virtual bool IsActive() const = 0;

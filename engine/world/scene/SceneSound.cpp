@@ -1,5 +1,6 @@
 #include "engine/world/scene/Scene.h"
 #include "engine/world/scene/SceneNode.h"
+#include "engine/world/sound/AudioService.h"
 #include "engine/world/sound/SpeakerMgr.h"
 
 namespace kivo::world {
@@ -25,6 +26,7 @@ const char *Scene::GetDefaultBgm(uint32_t slot, bool &isCue) const {
 void Scene::StopSounds() {
     EnableSound(false);
     managers_.speakers->ClearSounds();
+    if (audio::IAudio *audio = GetReadyAudio()) audio->EndLeftCues(); // before a load in the same frame
 }
 
 bool Scene::IsHeard() const { return isActive_ && managers_.speakers->IsEnabled(); }

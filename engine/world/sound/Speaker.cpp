@@ -164,7 +164,10 @@ void Speaker::HandOver(Speaker &next) {
             std::swap(own.event, next.slots_[i].event);
         else if (own.event)
             own.event->Stop();
-        if (own.cue && !IsSameName(GetCueName(i), next.GetCueName(i))) own.cue->SetActive(false);
+        if (IsSameName(GetCueName(i), next.GetCueName(i)))
+            std::swap(own.cue, next.slots_[i].cue);
+        else if (own.cue)
+            own.cue->SetActive(false);
     }
 
     if (next.sound_) next.StartSound();

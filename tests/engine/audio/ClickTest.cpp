@@ -1,7 +1,6 @@
 // Nothing that is done to a sound makes a jump that its samples do not have.
 
 #include "engine/audio/IAudioEvent.h"
-#include "engine/audio/ICueMusic.h"
 #include "engine/audio/IReverb.h"
 #include "engine/audio/ISound.h"
 #include "engine/common/memory/Held.h"
@@ -133,7 +132,7 @@ TEST_F(ClickTest, Music) {
     ExpectNoClicks({
         {"play", [&] { audio.PlayCue("one"); }},
         {"another", [&] { audio.StopCue("one"), audio.PlayCue("two"); }},
-        {"stop", [&] { audio.GetCue("two")->SetActive(false); }},
+        {"stop", [&] { audio.StopCue("two"); }},
         {"play again", [&] { audio.PlayCue("two"); }},
         {"stop all", [&] { audio.StopAllCues(); }},
     });

@@ -409,7 +409,8 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     audio.SetGroupVolume("Master", 0);
     audio.SetMusicVolume(0.5f);
     audio.SetCueParameter("level", 0.5f);
-    ICueMusic *theme = audio.GetCue("theme");
+    ICueMusic *theme = audio.GetCue("theme"), *other = audio.GetCue("theme");
+    theme->SetActive(true);
     EXPECT_TRUE(audio.PlayCue("theme"));
     Hear(1.5);
     const Heard heard = Hear(1);
@@ -418,18 +419,24 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     audio.StopCue("theme");
     EXPECT_FALSE(theme->IsActive());
 
-    ASSERT_EQ(audio.GetCue("theme"), theme);
     theme->SetActive(true);
+    other->SetActive(true);
     theme->Release();
-    EXPECT_FALSE(theme->IsActive());
-    theme->Release();
+    audio.EndFrame();
+    EXPECT_TRUE(other->IsActive());
+    other->Release();
+    audio.EndLeftCues();
+    EXPECT_EQ(HearSettled().Peak(), 0);
 
     audio.SetCueParameter("level", 7);
     EXPECT_EQ(audio.GetMusicParameter("level"), 1);
     EXPECT_EQ(audio.GetMusicParameter("Level"), 0);
-    audio.PlayCue("end/fanfare");
+    ICueMusic *fanfare = audio.GetCue("end/fanfare");
+    fanfare->SetActive(true);
     Hear(0.5);
+    fanfare->Release();
     audio.PlayCue("end/fanfare"); // goes on
+    audio.EndFrame();
     EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 0.5, 0.001);
     EXPECT_FALSE(audio.PlayCue("none"));
     EXPECT_TRUE(log.Has("[ERROR] Cue not found: none"));

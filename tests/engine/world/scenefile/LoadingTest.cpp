@@ -323,6 +323,7 @@ TEST_P(SceneLoading, SoundsAreHeardWhileTheirSceneIsActive) {
     world.SetActiveScene(scene);
     EXPECT_EQ(heard(), "fire.wav inn cave");
     scene->StopSounds();
+    EXPECT_EQ(audio.calls.back(), "end left cues");
     EXPECT_EQ(heard(), "");
 
     audio.isInitialized = false;

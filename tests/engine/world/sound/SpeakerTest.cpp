@@ -84,6 +84,10 @@ TEST_F(SpeakerTest, TheAreaAroundTheListenerChoosesTheAmbience) {
     EXPECT_THAT(ListenAt(0), ElementsAre("stop game/cave", "stop game/wind", "play theme.ogg"));
     // The wind that the forest had started must be the one that the cave stops.
     EXPECT_TRUE(std::ranges::none_of(audio.events, &tests::FakeAudioEvent::isPlaying));
+    for (const float x : {300, 400}) AddArea(x, "game/sea").LoadCue(Speaker::kEffectSlot, "surf");
+    for (const float x : {300, 400, 0}) ListenAt(x);
+    EXPECT_EQ(audio.cues[0].playCount + audio.cues[1].playCount, 1);
+    EXPECT_TRUE(std::ranges::none_of(audio.cues, &tests::FakeCue::isPlaying));
 }
 
 TEST_F(SpeakerTest, NoAmbienceWhileOffAndNoneFromASpeakerThatHasLeft) {

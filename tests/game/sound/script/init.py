@@ -139,8 +139,24 @@ def effects():
     scene.destroy()
 
 
+def levels():
+    """Both have the same music."""
+    import world
+    scenes = []
+    for _ in range(2):
+        scenes.append(world.scene("level.scn"))
+        scenes[-1].create_camera(True)
+        world.set_active_scene(scenes[-1])
+        yield until_heard(hearing.Ear())
+    scenes.pop(0).destroy()
+    yield listen("in the next level")
+    scenes.pop().destroy()
+    yield until_silent()
+
+
 def story():
     yield effects()
+    yield levels()
     yield sounds()
     yield events()
     yield music()
