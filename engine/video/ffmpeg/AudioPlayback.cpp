@@ -4,7 +4,8 @@
 
 namespace kivo::media {
 
-static constexpr double kLongestLead = 10; // seconds. Beyond it the time stamps are damaged, or begin anew
+// Seconds. The pictures pass over a shorter one, since live packets come in such bursts.
+static constexpr double kShortestRest = 0.2;
 
 AudioPlayback::~AudioPlayback() {
     thread_ = {};
@@ -34,7 +35,7 @@ bool AudioPlayback::OpenCodec(const Track &track) {
 }
 
 void AudioPlayback::Start(double time, bool isMidway) {
-    audioClock_ = time;
+    audioClock_ = writtenTime_ = time;
     hasClock_ = false;
     isExact_ = isMidway && isAlone_;
     leadBytes_ = 0;
@@ -87,6 +88,7 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
         if (decoded_->nb_samples <= 0) continue;
         const int64_t timestamp = decoded_->best_effort_timestamp;
         if (!std::exchange(hasClock_, true) && timestamp != AV_NOPTS_VALUE) Begin(track_->ToSeconds(timestamp));
+        if (!isAlone_ && timestamp != AV_NOPTS_VALUE) KeepTo(track_->ToSeconds(timestamp), stop);
         timeline_.Follow(audioClock_);
         Write(resampler_->Convert(*decoded_), stop);
     }
@@ -95,10 +97,22 @@ void AudioPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
 // The first packet has told its time. In an Ogg file it may lie a second too early: one finds pages there, not packets.
 void AudioPlayback::Begin(double told) {
     const double lead = audioClock_ - told;
-    if (isExact_ && lead > 0 && lead < kLongestLead)
+    if (isExact_ && lead > 0 && lead < MediaInput::kLongestGap)
         leadBytes_ = size_t(std::lround(lead * Resampler::kRate)) * Resampler::kFrameBytes;
-    else
-        audioClock_ = told;
+    else if (isAlone_ || lead > 0)
+        audioClock_ = writtenTime_ = told;
+}
+
+// A film's packet has told its time. Where the sound begins after the pictures, or rests, it is silent until they have
+// come there.
+void AudioPlayback::KeepTo(double told, std::stop_token stop) {
+    static constexpr std::array<std::byte, 240 * Resampler::kFrameBytes> kSilence{}; // 5 ms
+    const auto due = [&] { return writtenTime_ + timeline_.GetLead(audioClock_); };
+    const double gap = told - writtenTime_;
+    if (!input_.IsCredible(told, due()) || (gap < 0 && gap > -kShortestRest)) return;
+    while (gap > kShortestRest && due() < told && !stop.stop_requested()) Write(kSilence, stop);
+    audioClock_ += told - writtenTime_;
+    writtenTime_ = told;
 }
 
 void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token stop) {
@@ -107,6 +121,7 @@ void AudioPlayback::Write(std::span<const std::byte> samples, std::stop_token st
     samples = samples.subspan(lead);
     if (samples.empty() || stop.stop_requested()) return;
     const double seconds = double(samples.size()) / (Resampler::kRate * Resampler::kFrameBytes);
+    writtenTime_ += seconds;
     if (skip_ >= seconds) {
         skip_ -= seconds;
         audioClock_ += seconds;

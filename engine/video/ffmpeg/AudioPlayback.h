@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/video/ffmpeg/MediaInput.h"
 #include "engine/video/ffmpeg/PacketQueue.h"
 #include "engine/video/ffmpeg/Resampler.h"
 #include "engine/video/ffmpeg/Timeline.h"
@@ -12,15 +13,14 @@ namespace kivo::media {
 // The audio thread: it decodes packets into the output, whose room paces it, and draws the timeline after the sound.
 class AudioPlayback final : private IAudioPlayerCallback {
 public:
-    // isAlone: there are no pictures, which would need a key frame.
-    AudioPlayback(const std::vector<Track> &tracks, IAudioPlayer &output, Timeline &timeline, bool isAlone)
-        : tracks_(tracks), output_(output), timeline_(timeline), isAlone_(isAlone) {}
+    AudioPlayback(const MediaInput &input, IAudioPlayer &output, Timeline &timeline)
+        : input_(input), output_(output), timeline_(timeline) {}
     ~AudioPlayback();
 
     // These three are one thread's. The first track's decoder, and the output.
     bool Open(bool needsDevice);
     // `time`: seconds. In mid-sound it fades in, and begins right there if it is alone; else with the first packet, and
-    // the time is for one that does not tell its own.
+    // the time is for one that does not tell its own, or is not due yet.
     void Start(double time, bool isMidway);
     // Forgets all packets and samples.
     void Stop();
@@ -38,12 +38,14 @@ private:
     void Run(std::stop_token stop);
     void Decode(const AVPacket *packet, std::stop_token stop);
     void Begin(double told);
+    void KeepTo(double told, std::stop_token stop);
     void Write(std::span<const std::byte> samples, std::stop_token stop);
 
-    const std::vector<Track> &tracks_;
+    const MediaInput &input_;
+    const std::vector<Track> &tracks_ = input_.GetAudioTracks();
     IAudioPlayer &output_;
     Timeline &timeline_;
-    const bool isAlone_;
+    const bool isAlone_ = !input_.GetVideo(); // there are no pictures, which would need a key frame
     PacketQueue packets_{100};
     std::atomic<double> audioClock_ = 0;
     std::atomic<double> skip_ = 0; // seconds that are still to be left out
@@ -59,7 +61,8 @@ private:
     Frame decoded_{av_frame_alloc()};
     std::optional<Resampler> resampler_;
     bool hasClock_ = false, isExact_ = false;
-    size_t leadBytes_ = 0; // what comes before the time that was asked for, and is left out
+    double writtenTime_ = 0; // of the next sample
+    size_t leadBytes_ = 0;   // what comes before the time that was asked for, and is left out
 
     platform::Worker thread_;
 };

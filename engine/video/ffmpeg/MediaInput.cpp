@@ -146,6 +146,11 @@ void MediaInput::FindTimes() {
         duration_ -= start_;
 }
 
+bool MediaInput::IsCredible(double told, double due) const {
+    const double known = hasBreaks_ ? 0 : GetReference().ToSeconds(std::min<int64_t>(start_ + duration_, newestRead_));
+    return told > due - kLongestGap && told < std::max(due, known) + kLongestGap;
+}
+
 void MediaInput::FindDuration() {
     if (duration_ > 0 || !file_) return;
     int64_t last = start_;

@@ -16,6 +16,8 @@ namespace kivo::media {
 // is the video or else the first sound. One thread reads and seeks; any thread may ask.
 class MediaInput {
 public:
+    static constexpr double kLongestGap = 10; // seconds. Beyond it the time stamps are damaged, or begin anew
+
     // Null when there is nothing to play, with an error in the log.
     static std::unique_ptr<MediaInput> OpenFile(const std::string &path, const DecoderOptions &options);
     static std::unique_ptr<MediaInput> OpenUrl(const std::string &address, const DecoderOptions &options);
@@ -27,8 +29,9 @@ public:
     int64_t GetStart() const { return start_; }
     bool IsBeginning(int64_t target) const { return target <= std::max<int64_t>(start_, 1); }
     int64_t GetDuration() const { return duration_; } // 0 when unknown
-    // Whether time stamps may begin anew in the middle, as in a broadcast.
-    bool HasBreaks() const { return hasBreaks_; }
+    // Whether a packet may tell that time (seconds) where another was due. A damaged one must not stop the film for
+    // hours. Behind a long rest it lies beside pictures of its time.
+    bool IsCredible(double told, double due) const;
     ReadProgress GetReadProgress() const { return {bytesRead_, newestRead_, hasReadFailed_}; }
 
     // Ends every read or seek that waits, and all later ones.
@@ -60,7 +63,7 @@ private:
     int64_t start_ = 0;
     std::atomic<int64_t> duration_ = 0, bytesRead_ = 0, newestRead_ = 0;
     std::atomic<bool> hasReadFailed_ = false;
-    bool hasBreaks_ = false;
+    bool hasBreaks_ = false; // time stamps may begin anew in the middle, as in a broadcast
 };
 
 } // namespace kivo::media

@@ -17,7 +17,7 @@ constexpr auto kRetryPause = 10ms;
 Playback::Playback(std::unique_ptr<MediaInput> input, IAudioPlayer &output, std::function<double()> clock)
     : input_(std::move(input)), timeline_(std::move(clock)), audioTrack_(input_->GetAudioTracks().empty() ? -1 : 0) {
     if (input_->GetVideo()) video_.emplace(*input_, timeline_);
-    if (audioTrack_ >= 0) audio_.emplace(input_->GetAudioTracks(), output, timeline_, !video_);
+    if (audioTrack_ >= 0) audio_.emplace(*input_, output, timeline_);
 }
 
 Playback::~Playback() { input_->Abort(); }

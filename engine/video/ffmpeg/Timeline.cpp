@@ -44,6 +44,11 @@ void Timeline::Follow(double soundTime) {
     *origin_ -= std::copysign(step, drift);
 }
 
+double Timeline::GetLead(double soundTime) const {
+    std::lock_guard lock(mutex_);
+    return origin_ ? Now() - soundTime : 0;
+}
+
 void Timeline::FallBack(double seconds) {
     std::lock_guard lock(mutex_);
     if (origin_) *origin_ += seconds;

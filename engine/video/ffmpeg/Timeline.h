@@ -28,6 +28,8 @@ public:
     void SetPaused(bool isPaused);
     // One step towards the sound, when they are too far apart.
     void Follow(double soundTime);
+    // How far the pictures are ahead of the sound; 0 before the first.
+    double GetLead(double soundTime) const;
     void FallBack(double seconds);
     double GetTime() const;
 

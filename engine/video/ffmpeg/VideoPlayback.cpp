@@ -11,7 +11,6 @@ constexpr int kLargestForOneThread = 1280 * 720; // pixels. Each thread more cos
 // Seconds.
 constexpr double kHopelesslyLate = 1;  // the timeline gives way by so much
 constexpr double kLongestFreeze = 0.2; // a machine that is always late still shows this often
-constexpr double kLongestGap = 10;     // between two pictures, unless the input's length vouches for more
 
 int CountThreads(const AVCodecParameters &parameters) {
     return int64_t(parameters.width) * parameters.height > kLargestForOneThread ? 2 : 1;
@@ -75,18 +74,15 @@ void VideoPlayback::Decode(const AVPacket *packet, std::stop_token stop) {
     }
 }
 
-// A damaged or restarted time stamp must not stop the film for hours.
 double VideoPlayback::TakeTime(const AVFrame &frame) {
     double time = predictedTime_;
     if (frame.best_effort_timestamp != AV_NOPTS_VALUE) {
         const double told = track_.ToSeconds(frame.best_effort_timestamp);
-        const double end = input_.HasBreaks() ? 0 : track_.ToSeconds(input_.GetStart() + input_.GetDuration());
-        const bool isCredible = told > time - kLongestGap && told < std::max(time + kLongestGap, end);
-        if (isCredible || !queuedTime_) time = told;
+        if (input_.IsCredible(told, time) || !queuedTime_) time = told;
     }
     const double length = frame.pkt_duration > 0 ? track_.ToSeconds(frame.pkt_duration)
                                                  : track_.pictureSeconds * (1 + frame.repeat_pict * 0.5);
-    predictedTime_ = time + std::min(length, kLongestGap);
+    predictedTime_ = time + std::min(length, MediaInput::kLongestGap);
     return newestTime_ = time;
 }
 

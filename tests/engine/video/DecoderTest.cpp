@@ -372,6 +372,30 @@ TEST_F(DecoderTest, PicturesComeWithTheirSound) {
     }
 }
 
+// One that has been damaged tells a time in eleven days.
+TEST_F(DecoderTest, SoundThatBeginsLateAndRestsKeepsItsPlace) {
+    for (const double rest : {0.4, 12.0}) {
+        const std::string length = std::to_string(rest);
+        Start(MakeClip("a.mkv",
+                       CountingPictures(32) + Sound("0.25|0.25", 0.5) + "-vf setpts=PTS*" + length +
+                           "/0.4 -c:a pcm_s16le -af asetpts=PTS+" + length +
+                           "/TB*(1+gte(T\\,0.2)) -max_interleave_delta 0 -bsf:a setts=dts=DTS:pts=PTS+1e9*eq(N\\,12)"));
+        output->heard.clear();
+        ASSERT_TRUE(Eventually([&] {
+            if (Refresh() && output->Play(0.01)) now += 0.01;
+            return position > 2 * rest + 0.4;
+        }));
+        EXPECT_EQ(shown, Numbers(0, int(shown.size()))) << "none is passed over";
+        for (const auto &[time, level] : {std::pair(rest - 0.06, 0),
+                                          {rest + 0.06, 8192},
+                                          {rest + 0.14, 8192},
+                                          {rest + 0.26, 0},
+                                          {2 * rest + 0.14, 0},
+                                          {2 * rest + 0.26, 8192}})
+            EXPECT_EQ(output->heard.at(size_t(96000 * time)), level) << time;
+    }
+}
+
 TEST_F(DecoderTest, SoundKeepsItsLengthChannelsAndLevel) {
     for (const char *name : {"a.wav", "a.aac"}) {
         SCOPED_TRACE(name);
