@@ -26,6 +26,7 @@ bool CircleListView::scrollChildren(float dx, float dy) {
 
 bool CircleListView::circleScrollVertical(float dy) {
     const float viewTop = getContentSize().height;
+    const int wrapsBefore = _wrapsLeft;
     float offset = dy;
     bool isFree = true;
 
@@ -45,8 +46,12 @@ bool CircleListView::circleScrollVertical(float dy) {
             reportScroll(ScrollView::EventType::SCROLL_TO_TOP);
         }
     }
-    _inner->setPositionY(_inner->getPositionY() + offset);
-    return isFree;
+    const float wanted = _inner->getPositionY() + offset;
+    const bool hasWrapped = isFree && _wrapsLeft < wrapsBefore;
+    // What is left of a step that is longer than the item brings the next one round.
+    const float reached = hasWrapped ? std::clamp(wanted, getLowestPosition().y, 0.f) : wanted;
+    _inner->setPositionY(reached);
+    return hasWrapped && reached != wanted ? circleScrollVertical(wanted - reached) : isFree;
 }
 
 Rect CircleListView::findItem(const Widget &item) const {

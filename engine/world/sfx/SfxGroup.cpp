@@ -70,8 +70,8 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
 
 bool SfxGroup::InitFromData(const SfxBaseData &record, int level) {
     const auto &group = static_cast<const FxGroupData &>(record);
-    isLoop_ = group.loop;
-    isEndless_ = group.endLessPlay;
+    isEndless_ = root_ == this && group.endLessPlay;
+    SetLoop(group.loop);
     GetSpaceNode()->SetBillboardType(BillboardType(record.billboardType));
     if (!SfxBase::InitFromData(record, level)) return false;
     Set2D(record.mode2d);
@@ -186,7 +186,7 @@ const Vector3 &SfxGroup::GetTravelVelocity() const {
 }
 
 void SfxGroup::AfterUpdate() {
-    const bool loopsNow = isLoop_ && root_ == this && state_ == SfxState::Active && curTime_ >= lifeSpan_;
+    const bool loopsNow = isLoop_ && state_ == SfxState::Active && curTime_ >= lifeSpan_;
     if (loopsNow) SetCurTime(kLoopStart);
     SfxBase::AfterUpdate();
 }
@@ -224,7 +224,7 @@ void SfxGroup::SetState(SfxState state) {
 }
 
 void SfxGroup::SetLoop(bool loop) {
-    if (!isEndless_) isLoop_ = loop;
+    if (root_ == this && !isEndless_) isLoop_ = loop;
 }
 
 void SfxGroup::SetPlayRate(float rate) {

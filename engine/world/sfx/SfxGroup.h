@@ -12,7 +12,7 @@ class SfxFileData;
 
 // The effect of a file's root record: it keeps the clock, and owns the effects of all other records in two flat lists.
 // Those with a node are updated by the scene, the control effects by the group. A group within a file is a sub-effect
-// like any other, whose own lists stay empty.
+// like any other: its own lists stay empty, and it neither loops nor is endless.
 class SfxGroup final : public SfxBase, public ISceneFollower {
 public:
     SfxGroup();

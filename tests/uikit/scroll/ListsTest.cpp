@@ -420,7 +420,7 @@ TEST_F(ListsTest, AListThatWasSeenWholeIsAtItsBeginningWhenAHigherRowHasCome) {
 
 TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
     for (const float margin : {0.f, 4.f})
-        for (const float step : {7.f, -7.f}) {
+        for (const float step : {7.f, -7.f, 80.f, -80.f}) {
             auto *list = makeList<CircleListView>(120, "abcde");
             list->setItemsMargin(margin);
             list->forceDoLayout();
@@ -429,6 +429,8 @@ TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
                 const float before = findMiddle(list, "b").y;
                 ASSERT_TRUE(list->scrollChildren(0, step));
                 ASSERT_NEAR(std::remainder(findMiddle(list, "b").y - before, round), step, margin);
+                const Rect content = list->getInnerContainer()->getFootprint();
+                ASSERT_TRUE(content.getMinY() <= 0 && content.getMaxY() >= 120);
             }
             EXPECT_NE(std::string("abcdeabcd").find(spell(list)), std::string::npos);
         }

@@ -13,7 +13,6 @@
 #include "engine/world/sfx/draw/GeometrySfxBase.h"
 #include "engine/world/sfx/draw/SfxQuads.h"
 #include "engine/world/sfx/models/SfxModels.h"
-#include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
@@ -54,6 +53,7 @@ bool ModelFx::InitFromData(const SfxBaseData &base, int level) {
     if (record.dirType == kFacesCamera) node.SetBillboardType(BillboardType::Standard);
     if (record.dirType == kUpright) node.SetBillboardType(BillboardType::Up);
     if (record.dirType == kTurnedAtRandom) node.RotateY(root_->GetRandom().NextFloat(0, 2) * math3d::kPi);
+    start_ = node.GetLocalTransform();
     if (record.roundRadius != 0) model->DisableInstancing();
     InitMaterials(level);
     UpdateBounds();
@@ -112,8 +112,10 @@ void ModelFx::SetPlayRate(float rate) {
 }
 
 void ModelFx::SetCurTime(float time) {
+    const bool isNextRound = state_ == SfxState::Active && time < curTime_;
     SfxBase::SetCurTime(time);
     if (!model_) return;
+    if (isNextRound && IsPlaying()) StartAnimations(true);
     const float milliseconds = time * 1000;
     ForEachClock(*model_.Get(), [&](utils::PlayClock &clock) {
         if (clock.GetLength() > 0) clock.SetPosition(std::fmod(milliseconds, clock.GetLength()));
@@ -124,11 +126,16 @@ void ModelFx::SetCurTime(float time) {
 void ModelFx::SeekCharacter(float time) {
     ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
     const SkelAnimation *anim = character ? character->GetAnimPlayer().GetAnim(kNoAnim) : nullptr;
-    if (anim && anim->length > 0) character->ShowAnimTime(std::fmod(time * 1000, anim->length));
+    // A round begins a little after 0, and an event there is still to come.
+    if (anim && anim->length > 0) character->ShowAnimTime(std::fmod(std::floor(time * 1000), anim->length));
 }
 
-void ModelFx::StartAnimations() {
-    ForEachTexTrans(*model_.Get(), [](render::IMaterialTexTrans &motion) { motion.PlayU(), motion.PlayV(); });
+// In the next round of a loop what still scrolls goes on without a jump.
+void ModelFx::StartAnimations(bool isNextRound) {
+    ForEachTexTrans(*model_.Get(), [&](render::IMaterialTexTrans &motion) {
+        if (!isNextRound || !motion.IsUPlaying()) motion.PlayU();
+        if (!isNextRound || !motion.IsVPlaying()) motion.PlayV();
+    });
     if (GetRecord<Record>().animSeqName.empty())
         ForEachClock(*model_.Get(), [](utils::PlayClock &clock) { clock.SetPosition(0), clock.Play(); });
     StartCharacter();
@@ -140,6 +147,7 @@ void ModelFx::StartCharacter() {
     ModelSkeletal *character = ModelSkeletal::Of(model_.Get());
     characterWaits_ = character && !GetScene();
     if (!character || characterWaits_) return;
+    character->GetSpaceNode()->SetLocalTransform(start_); // his last way has led him off
     if (!record.animSeqName.empty())
         character->PlayAnimSeq(record.animSeqName.c_str());
     else
@@ -157,7 +165,7 @@ void ModelFx::OnStateChanged(SfxState old) {
     if (!IsPlaying())
         StopAnimations();
     else if (state_ == SfxState::Active || old != SfxState::Active) // not anew for its last frame
-        StartAnimations();
+        StartAnimations(false);
 }
 
 // --- A frame

@@ -4,6 +4,7 @@
 #include "engine/world/sfx/SfxBase.h"
 #include "engine/world/sfx/ShaderParamSet.h"
 #include "engine/world/space/ObjectWatch.h"
+#include "engine/world/space/Transform.h"
 
 namespace kivo::world {
 
@@ -40,7 +41,7 @@ private:
 
     void InitMaterials(int level);
     void ShowModel();
-    void StartAnimations();
+    void StartAnimations(bool isNextRound);
     void StartCharacter();
     void SeekCharacter(float time);
     void StopAnimations();
@@ -49,6 +50,7 @@ private:
     Model *Get2DModel() const { return is2D_ && model_ && model_->IsVisible() ? model_.Get() : nullptr; }
 
     ObjectWatch<Model> model_;
+    Transform start_; // of the model's node
     ShaderParamSet params_, extParams_;
     std::optional<Portal> portals_[2]; // those that follow the model, in its space
     int32_t extKind_ = 0;

@@ -100,6 +100,14 @@ TEST_F(SfxLife, AnEndlessOneGoesOnUntilItIsStopped) {
     EXPECT_EQ(Watch(effect, 2), "2:33 3:33");
 }
 
+TEST_F(SfxLife, AGroupWithinAnotherEndsThoughItIsToLoop) {
+    for (const char *flag : {"Loop", "EndLessPlay"}) {
+        SfxGroup &effect = Play({{}, {SfxRecord("FxGroup", "inner", {{"FxLifeSpan", 0.2f}, {flag, true}})}});
+        effect.GetSubSfx(0)->SetLoop(true);
+        EXPECT_EQ(Watch(effect, 3), "1:1 2:3 3:3");
+    }
+}
+
 TEST_F(SfxLife, AGroupWaitsForWhatDiesOutUnlessItLeavesItsScene) {
     SfxGroup &effect = Play({{}, {lingerer}});
     EXPECT_EQ(Watch(effect, 4), "1:1 2:2 2:2 2:2");

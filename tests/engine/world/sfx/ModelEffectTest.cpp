@@ -145,6 +145,46 @@ TEST_F(ModelEffects, AModelPlaysItsSequenceAnewAtEachStart) {
     }
 }
 
+TEST_F(ModelEffects, AModelMovesInEveryRoundOfALoopAsInTheFirst) {
+    AnimFile once = {{{"rest", {0, 250}, {{"root", {}}}}, {"reach", {0, 500}, {{"root", {}}}}}, 0x40005};
+    once.clips[0].loop = once.clips[1].loop = false;
+    once.clips[1].pivotTrack =
+        TrackFile{.times = {0, 500}, .segments = {{.positions = {{}, {0, 0, 8}}, .rotations = {{}, {0, 1, 0, 0}}}}};
+    once.AddSequence("show", {{{"Name", "rest"}, {"Duration", -1.f}}, {{"Name", "reach"}, {"Duration", -1.f}}});
+    once.Save(rig.folder.Path() / "hero");
+    for (const char *sequence : {"", "show"})
+        for (const float lifeSpan : {0.8f, 1.f}) {
+            const SfxElement reaching = Showing({{"ModelName", "hero.gim"},
+                                                 {"AnimName", "reach"},
+                                                 {"AnimSeqName", sequence},
+                                                 {"FxLifeSpan", lifeSpan}});
+            const SfxGroup &effect = Play(Only(reaching, {{"Loop", true}, {"FxLifeSpan", 1.f}}));
+            Run(7);
+            for (int round = 0; round < 3; ++round) {
+                std::string places;
+                for (int frame = 0; frame < 8; ++frame) {
+                    Run();
+                    places += std::to_string(std::lround(ModelOf(effect)->GetSpaceNode()->GetPosition().z));
+                    for (const AnimEventRecord &event : ModelSkeletal::Of(ModelOf(effect))->GetAnimPlayer().GetEvents())
+                        if (event.name == std::string_view("start")) places += '!';
+                }
+                EXPECT_EQ(places, *sequence ? "0!02!46888" : "0!2468888") << lifeSpan;
+            }
+        }
+}
+
+TEST_F(ModelEffects, InTheRoundsOfALoopATextureScrollsOnOrOnceInEach) {
+    MaterialFile flowing = Paint(kWhite);
+    flowing.stages[0] =
+        MaterialFile::Scroll(10000, {{"USpeed", 1.f}, {"VSpeed", 1.f}, {"VLoop", false}, {"VTime", 500.f}});
+    Save("river", ModelFile::Of(Shape::Square(), flowing));
+    const SfxGroup &effect = Play(Only(Showing({{"ModelName", "river.gim"}, {"FxLifeSpan", 1.f}}), {{"Loop", true}}));
+    Run(18);
+    const render::IMaterialTexTrans &motion = *ModelOf(effect)->GetSubMaterial(0)->GetTexTrans(0);
+    EXPECT_NEAR(motion.GetUPosition(), 17 * 125, 1);
+    EXPECT_NEAR(motion.GetVPosition(), 2 * 125, 1);
+}
+
 TEST_F(ModelEffects, AModelsTextureScrollsAnewAtEachStartAndThatOfNoOtherModel) {
     MaterialFile flowing = Paint(kWhite);
     flowing.stages[0] = MaterialFile::Scroll(10000, {{"USpeed", 1.f}});
