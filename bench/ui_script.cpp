@@ -102,7 +102,7 @@ void PlaceAThousand(benchmark::State &state) {
     size_t allocations = 0;
     for (auto _ : state) {
         const size_t before = tests::heapCalls;
-        zidaruz::CocosSpaceObject::PlaceAll({0, 0, 800, 600}, {800, 600});
+        zidaruz::CocosSpaceObject::PlaceAll({800, 600}, {800, 600});
         allocations += tests::heapCalls - before;
     }
     state.counters["allocations"] = double(allocations);

@@ -68,16 +68,15 @@ void CocosSpaceObject::UnbindAll() {
     for (CocosSpaceObject *object : g_objects) bound.push_back(TakeBinding(*object));
 }
 
-void CocosSpaceObject::PlaceAll(const cocos2d::Rect &visible, const cocos2d::Size &window) {
-    if (g_objects.empty() || window.isEmpty()) return;
+void CocosSpaceObject::PlaceAll(const cocos2d::Size &points, const cocos2d::Size &pixels) {
+    if (g_objects.empty() || pixels.isEmpty()) return;
     const InterpreterLock lock;
-    const cocos2d::Vec2 scale{visible.size.width / window.width, visible.size.height / window.height};
+    const cocos2d::Vec2 scale{points.width / pixels.width, points.height / pixels.height};
     for (g_next = g_objects.begin(); g_next != g_objects.end();)
-        (*g_next++)->UpdateScreenPosition(scale, visible.origin, window.height);
+        (*g_next++)->UpdateScreenPosition(scale, pixels.height);
 }
 
-void CocosSpaceObject::UpdateScreenPosition(const cocos2d::Vec2 &scale, const cocos2d::Vec2 &origin,
-                                            float targetHeight) {
+void CocosSpaceObject::UpdateScreenPosition(const cocos2d::Vec2 &scale, float targetHeight) {
     const python::Ref *bound = FindBinding(*this);
     const cocos2d::RefPtr follower(bound && *bound ? KitObject::Unwrap<cocos2d::Node>(bound->Get()) : nullptr);
     const world::ISpaceNode *node = GetSpaceNode();
@@ -88,8 +87,8 @@ void CocosSpaceObject::UpdateScreenPosition(const cocos2d::Vec2 &scale, const co
     math3d::Vector2 pixel;
     const render::ICameraBase &eye = camera->GetRenderCamera(); // which shakes with the picture
     if (!eye.WorldToTargetScreen(node->GetWorldPosition(), pixel, render::kBackBuffer)) pixel = kOffScreen;
-    follower->setPosition((pixel.x + g_screenOffset.x) * scale.x + origin.x,
-                          (targetHeight - (pixel.y + g_screenOffset.y)) * scale.y + origin.y);
+    follower->setPosition((pixel.x + g_screenOffset.x) * scale.x,
+                          (targetHeight - (pixel.y + g_screenOffset.y)) * scale.y);
 }
 
 } // namespace kivo::zidaruz

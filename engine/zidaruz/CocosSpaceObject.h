@@ -18,9 +18,8 @@ public:
     uint32_t GetTypeId() const override;
     common::SharedString GetResName() const override { return "no filename"; }
 
-    // Moves the node of each, in the order of their making. `visible` is what the window shows, in points; `window` is
-    // its size in pixels. Hot.
-    static void PlaceAll(const cocos2d::Rect &visible, const cocos2d::Size &window);
+    // Moves the node of each, in the order of their making. The window's size comes in points and in pixels. Hot.
+    static void PlaceAll(const cocos2d::Size &points, const cocos2d::Size &pixels);
     // Pixels to the right and down, for all of them.
     static void SetScreenOffset(float x, float y);
     // Lets go of the wrappers of all their nodes.
@@ -29,7 +28,7 @@ public:
 private:
     ~CocosSpaceObject() override;
 
-    void UpdateScreenPosition(const cocos2d::Vec2 &scale, const cocos2d::Vec2 &origin, float targetHeight);
+    void UpdateScreenPosition(const cocos2d::Vec2 &scale, float targetHeight);
 
     const std::list<CocosSpaceObject *>::iterator place_;
 };

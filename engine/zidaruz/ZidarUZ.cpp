@@ -125,8 +125,7 @@ void ZidarUZ::PreRender() {
     const render::IRenderTarget *window = renderer ? renderer->GetRenderTarget(render::kBackBuffer) : nullptr;
     if (!director || !window) return;
     const auto [width, height] = window->GetSize();
-    CocosSpaceObject::PlaceAll({director->getVisibleOrigin(), director->getVisibleSize()},
-                               {float(width), float(height)});
+    CocosSpaceObject::PlaceAll(director->getWinSize(), {float(width), float(height)});
 }
 
 void ZidarUZ::Render() {

@@ -123,7 +123,7 @@ void Director::draw(bool throughCameras) {
         getEventDispatcher()->dispatchCustomEvent(kAfterVisit, this);
     }
     if (const RefPtr<Node> node = _notificationNode) node->visit(_renderer.get(), Mat4::IDENTITY, 0);
-    if (_stats) _stats->show(*_renderer, getVisibleOrigin());
+    if (_stats) _stats->show(*_renderer);
     _renderer->render();
     if (!throughCameras) _renderer->recycleBuffers();
     if (!_keptUntilDrawn.empty()) std::exchange(_keptUntilDrawn, {});

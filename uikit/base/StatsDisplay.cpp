@@ -59,14 +59,14 @@ void StatsDisplay::createLabels() {
     }
 }
 
-void StatsDisplay::show(IRenderer &renderer, const Vec2 &corner) {
+void StatsDisplay::show(IRenderer &renderer) {
     if (!std::exchange(_tried, true)) createLabels();
     const int counts[] = {renderer.getDrawnBatches(), renderer.getDrawnVertices()};
     for (size_t i = _lines.size(); i-- > 0 && _lines[i].label;) {
         Line &line = _lines[i];
         if (std::exchange(line.shown, counts[i]) != counts[i])
             line.label->setString(StringUtils::format(line.format, (unsigned long)counts[i]));
-        line.label->setPosition(corner + Vec2{0, float(i) * kZoom * kCellHeight});
+        line.label->setPosition(0, float(i) * kZoom * kCellHeight);
         line.label->visit(&renderer, Mat4::IDENTITY, 0);
     }
 }

@@ -7,8 +7,8 @@ namespace cocos2d {
 // The director's two lines of counts, in letters of its own. They are made when first shown.
 class StatsDisplay {
 public:
-    // Queues what the renderer has counted, at that bottom left corner.
-    void show(IRenderer &renderer, const Vec2 &corner);
+    // Queues what the renderer has counted, in the bottom left corner.
+    void show(IRenderer &renderer);
 
 private:
     struct Line {

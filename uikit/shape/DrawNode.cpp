@@ -88,9 +88,15 @@ void DrawNode::clear() {
 
 // --- Filled
 
+// Mesa's software renderer may show nothing of a draw that ends with a triangle without area.
+void DrawNode::addTriangle(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c) {
+    if ((b.vertices - a.vertices).cross(c.vertices - a.vertices) != 0) add(kTriangles, {a, b, c});
+}
+
 // In the order of a strip.
 void DrawNode::addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d) {
-    add(kTriangles, {a, b, c, d, c, b});
+    addTriangle(a, b, c);
+    addTriangle(d, c, b);
 }
 
 void DrawNode::drawDot(const Vec2 &center, float radius, const Color4F &color) {
@@ -113,7 +119,7 @@ void DrawNode::drawSegment(const Vec2 &from, const Vec2 &to, float radius, const
 
 void DrawNode::drawTriangle(const Vec2 &a, const Vec2 &b, const Vec2 &c, const Color4F &color) {
     const Color4B bytes = color.toColor4B();
-    add(kTriangles, {{a, bytes}, {b, bytes}, {c, bytes}});
+    addTriangle({a, bytes}, {b, bytes}, {c, bytes});
 }
 
 void DrawNode::drawPolygon(std::span<const Vec2> corners, const Color4F &fill, float borderWidth,

@@ -75,6 +75,7 @@ private:
     enum { kTriangles, kPoints, kLines };
 
     void add(int kind, std::initializer_list<V2F_C4B_T2F> vertices);
+    void addTriangle(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c);
     void addQuad(const V2F_C4B_T2F &a, const V2F_C4B_T2F &b, const V2F_C4B_T2F &c, const V2F_C4B_T2F &d);
     void addBorder(std::span<const Vec2> corners, float width, const Color4B &color);
     bool drawsAsPicture(const Batch &batch) const;

@@ -13,13 +13,16 @@ namespace cocos2d {
 namespace {
 
 constexpr float kFullTurn = 2 * std::numbers::pi_v<float>;
+constexpr float kNothing = 1e-5f; // less is rounding, as of a quarter turn's cosine, or too little to be seen
 
 // What is no number is 0.
 float limitTo(float highest, float value) { return value > 0 ? std::min(value, highest) : 0; }
 
 // Where a ray from within the unit square leaves it.
 Vec2 getExit(const Vec2 &from, const Vec2 &direction) {
-    auto reach = [](float start, float step) { return step > 0 ? (1 - start) / step : step < 0 ? -start / step : 2; };
+    auto reach = [](float start, float step) {
+        return step > kNothing ? (1 - start) / step : step < -kNothing ? -start / step : 2;
+    };
     return from + direction * std::min(reach(from.x, direction.x), reach(from.y, direction.y));
 }
 
@@ -55,7 +58,8 @@ void ProgressTimer::setMidpoint(const Vec2 &midpoint) { _midpoint = {limitTo(1, 
 
 // --- What is shown
 
-// A triangle up to each corner that the sweep has passed, and one to its end. The reverse is the mirror image.
+// A triangle up to each corner that the sweep has passed, and one to its end; none without area, as in a DrawNode. The
+// reverse is the mirror image.
 ProgressTimer::Outline ProgressTimer::getSector() const {
     auto mirror = [this](const Vec2 &point) { return _reverseDirection ? Vec2{1 - point.x, point.y} : point; };
     const Vec2 center = mirror(_midpoint), top{center.x, 1};
@@ -64,7 +68,8 @@ ProgressTimer::Outline ProgressTimer::getSector() const {
     Outline outline;
     Vec2 last = top;
     auto sweepTo = [&](const Vec2 &next) {
-        for (const Vec2 &point : {center, last, next}) outline.points[size_t(outline.count++)] = mirror(point);
+        if (std::abs((last - center).cross(next - center)) > kNothing)
+            for (const Vec2 &point : {center, last, next}) outline.points[size_t(outline.count++)] = mirror(point);
         last = next;
     };
     for (const Vec2 &corner : {Vec2{1, 1}, Vec2{1, 0}, Vec2{0, 0}, Vec2{0, 1}}) {

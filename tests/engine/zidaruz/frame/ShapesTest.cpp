@@ -112,6 +112,16 @@ TEST_F(Shapes, BordersLieOnTheEdgeAndCurvesPassTheirMiddles) {
     EXPECT_EQ(picture.At(48, 63 - 54), Rgb(0x00ff00));
 }
 
+TEST_F(Shapes, WhatHasNoAreaHidesNothing) {
+    DrawNode *node = Add(DrawNode::create());
+    node->drawSolidPoly(std::array<Vec2, 5>{{{0, 0}, {0, 32}, {32, 32}, {32, 0}, {0, 0}}}, kRed);
+    EXPECT_EQ(Cells(), ".... .... rr.. rr..");
+    node->clear();
+    node->drawTriangle({0, 0}, {0, 40}, {40, 0}, kRed);
+    node->drawDot({0, 0}, 0, kRed);
+    EXPECT_EQ(Cells(), ".... .... r... rr..");
+}
+
 TEST_F(Shapes, StencilsNestInvertAndEnd) {
     ClippingNode *outer = Add(ClippingNode::create(Box({0, 0}, {48, 48})));
     ClippingNode *inner = Add(ClippingNode::create(Box({16, 16}, {64, 32})), outer);
@@ -223,6 +233,11 @@ TEST_F(Shapes, ProgressSweepsClockwiseAndBarsGrowFromTheMidpoint) {
     EXPECT_EQ(Cells(), "..gg ..gg bbyy bbyy");
     timer->setReverseDirection(true);
     EXPECT_EQ(Cells(), "rr.. rr.. bbyy bbyy");
+    timer->setMidpoint({1, 0}); // a quarter turn round it is all
+    for (const float percentage : {25.f, 75.f}) {
+        timer->setPercentage(percentage);
+        EXPECT_EQ(Cells(), "rrgg rrgg bbyy bbyy") << percentage;
+    }
     timer->setType(ProgressTimer::Type::BAR);
     timer->setMidpoint({0, 0});
     timer->setBarChangeRate({1, 0});

@@ -55,7 +55,7 @@ def following():
 
     cc_space_object.set_screen_offset(0, 0)
     view = cc.Director.getInstance().getOpenGLView()
-    view.setDesignResolutionSize(192, 128, cc.RESOLUTIONPOLICY_EXACT_FIT)
+    view.setDesignResolutionSize(192, 192, cc.RESOLUTIONPOLICY_NO_BORDER)
     pin.position = vector(3, 2, 0)
     del pin  # the scene keeps it
     gc.collect()
