@@ -189,7 +189,7 @@ Ref GetPolyVerts(SceneDetour &self, Name name, int reference) {
 // --- The debug view
 
 bool DrawMesh(SceneDetour &self, Name name, Switch isShown) {
-    if (Find(self, name)) self.SetDrawMode(name, DrawKind::Mesh, isShown.value);
+    self.SetDrawMode(name, DrawKind::Mesh, isShown.value);
     return true;
 }
 

@@ -80,6 +80,15 @@ bool HasAllBmpPixels(std::span<const uint8_t> file, FIBITMAP *header) {
     return false;
 }
 
+// The fourth bytes of a BMP count as alpha. Where a whole file has 0 in them they are only spare, and would hide it.
+void FillSpareBytes(FIBITMAP *bitmap) {
+    if (FreeImage_GetBPP(bitmap) != 32) return;
+    const std::span pixels(FreeImage_GetBits(bitmap), size_t(FreeImage_GetPitch(bitmap)) * FreeImage_GetHeight(bitmap));
+    for (size_t i = 3; i < pixels.size(); i += 4)
+        if (pixels[i]) return;
+    for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+}
+
 struct CloseMemory {
     void operator()(FIMEMORY *memory) const { FreeImage_CloseMemory(memory); }
 };
@@ -139,7 +148,9 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     if (format == FIF_UNKNOWN || !HoldsWhatItClaims(format, memory.get(), file)) return nullptr;
     // Its usual way with a JPEG gives coarse colours, and saves a tenth of the time.
     const int flags = format == FIF_JPEG ? JPEG_ACCURATE : 0;
-    return BitmapPtr(FreeImage_LoadFromMemory(format, memory.get(), flags));
+    BitmapPtr bitmap(FreeImage_LoadFromMemory(format, memory.get(), flags));
+    if (format == FIF_BMP && bitmap) FillSpareBytes(bitmap.get());
+    return bitmap;
 }
 
 SharedBytes WriteBitmapFile(BitmapPtr bitmap, ImageFileType type, uint32_t &size, int flags) {

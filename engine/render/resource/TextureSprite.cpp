@@ -3,6 +3,7 @@
 #include "engine/common/log/FileFaults.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
+#include "engine/fx/IncludeOpener.h"
 #include "engine/game/IGame.h"
 #include "engine/game/IResFileSystem.h"
 #include "engine/loading/ResourceTable.h"
@@ -84,7 +85,9 @@ void TextureSpriteData::ReportHeld() {
 
 int32_t TextureSpriteData::Load() {
     const game::FilePtr file = g_interfaces.resFileSystem->Open(GetName().View());
-    Lines lines(file ? std::string_view(file->GetData(), file->GetSize()) : std::string_view());
+    std::string text(file ? std::string_view(file->GetData(), file->GetSize()) : std::string_view());
+    fx::RemoveByteOrderMark(text);
+    Lines lines(text);
     int32_t header[4] = {}, frameCount[1] = {}, duration[1] = {};
     if (ReadNumbers(GetName(), lines.Next(), header) == 3) imageSize_ = {header[1], header[2]};
     ReadNumbers(GetName(), lines.Next(), frameCount);

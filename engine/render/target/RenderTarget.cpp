@@ -174,8 +174,15 @@ void RenderTarget::ClearWith(math3d::Color32 color) const {
 }
 
 void RenderTarget::Resolve() {
-    if (const ITexture *texture = GetResolveTexture(); texture && IsBound())
-        KivoDevice::Current()->CopyTargetToTexture({}, texture->GetDeviceTexture());
+    if (!IsBound()) return;
+    KivoDevice &device = *KivoDevice::Current();
+    if (const ITexture *texture = GetResolveTexture())
+        device.CopyTargetToTexture({.generateMipmaps = texture->GetSurfaceMipLevels() > 1},
+                                   texture->GetDeviceTexture());
+    // Its own has the largest level already, from which the device makes all others behind a copy to the smallest.
+    if (const ITexture *own = GetTexture(); own && own->GetSurfaceMipLevels() > 1)
+        device.CopyTargetToTexture({.level = uint32_t(own->GetSurfaceMipLevels()) - 1, .generateMipmaps = true},
+                                   own->GetDeviceTexture());
 }
 
 ITexture *RenderTarget::GetCopyTexture() {

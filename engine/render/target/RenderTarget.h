@@ -75,7 +75,8 @@ public:
     void MarkEnginesOwn() { enginesOwn_ = true; }
     bool IsEnginesOwn() const { return enginesOwn_; }
 
-    // While it is bound: copies the picture to the texture that is to show it, if that is not where it was drawn.
+    // While it is bound: copies the picture to the texture that is to show it, if that is not where it was drawn, and
+    // into all smaller levels.
     void Resolve();
     // While it is bound: a copy of the picture so far, which the target keeps. Else null.
     ITexture *GetCopyTexture();

@@ -83,12 +83,15 @@ TEST(BitmapMends, EveryKindOfBmpHasTheSamePixels) {
         {"header of 108 with a palette", MakeBmp(108, 8, 0, {}, palette, "\0\1\0\0\2\3\0\0"sv)},
         {"masks in another order",
          MakeBmp(40, 32, 3, {0xFF000000, 0xFF0, 0xFF0000}, {}, "\0\0\0\xFF\xF0\x0F\0\0\0\0\xFF\0\xF0\x0F\xFF\xFF"sv)},
+        {"32 bits without alpha", MakeBmp(40, 32, 0, {}, {}, "\0\0\xFF\0\0\xFF\0\0\xFF\0\0\0\xFF\xFF\xFF\0"sv)},
         {"5-5-5", MakeBmp(40, 16, 0, {}, {}, "\0\x7C\xE0\3\x1F\0\xFF\x7F"sv)},
         {"5-5-5 by masks", MakeBmp(40, 16, 3, {0x7C00, 0x3E0, 0x1F}, {}, "\0\x7C\xE0\3\x1F\0\xFF\x7F"sv)},
         {"a last end of line", MakeBmp(40, 8, 1, {}, palette, "\1\0\1\1\0\0\1\2\1\3\0\0\0\1"sv)},
     };
     for (const auto &[name, file] : cases) EXPECT_EQ(Load(file), wanted) << name;
     EXPECT_EQ(Load(MakeBmp(56, 16, 3, {0xF800, 0x7E0, 0x1F}, {}, "abcdabcd")).substr(0, 4), "\x08\x4C\x60\xFF");
+    constexpr auto kHalfHidden = "abc\0abcdabc\0abcd"sv;
+    EXPECT_EQ(Load(MakeBmp(40, 32, 0, {}, {}, kHalfHidden)), kHalfHidden);
 }
 
 } // namespace

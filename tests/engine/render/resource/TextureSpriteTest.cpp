@@ -25,11 +25,12 @@ protected:
 };
 
 TEST_F(TextureSpriteTest, FramesAreRectanglesOfAnImage) {
-    TexturePtr sprite = Make("1\r\n4\r\n400\r\n\r\na.png 0 0 1 2\r\na.png\t1 0 2 2\r\nsome\\folder\\a.png 2 0 3\r\n"
-                             "a.png 3 0 4 2");
+    TexturePtr sprite = Make("\xEF\xBB\xBF" // of some editors
+                             "1 8 4\r\n4\r\n400\r\n\r\na.png 0 0 2 4\r\na.png\t2 0 4 4\r\n"
+                             "some\\folder\\a.png 4 0 6\r\na.png 6 0 8 4");
     ASSERT_EQ(sprite->GetType(), TextureKind::Sprite);
     EXPECT_EQ(sprite->GetFrameCount(), 4);
-    EXPECT_EQ(sprite->GetSize(), (TextureSize{1, 2}));
+    EXPECT_EQ(sprite->GetSize(), (TextureSize{2, 4}));
     EXPECT_TRUE(sprite->IsSingleTexture());
     TextureFrame frame;
     sprite->GetFrame(5, frame);
@@ -51,7 +52,7 @@ TEST_F(TextureSpriteTest, FramesAreRectanglesOfAnImage) {
 }
 
 TEST_F(TextureSpriteTest, SpritesOfOneFilePlayByThemselves) {
-    TexturePtr first = Make("1 4 2\n4\n400\na.png 0 0 1 2\na.png 1 0 2 2\na.png 2 0 3 2\na.png 3 0 4 2\n");
+    TexturePtr first = Make("1\n4\n400\na.png 0 0 1 2\na.png 1 0 2 2\na.png 2 0 3 2\na.png 3 0 4 2\n");
     const int opened = files.opened;
     TexturePtr second = mgr.CreateTexture("fx/s.spr");
     EXPECT_NE(second, first);

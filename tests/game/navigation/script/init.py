@@ -63,7 +63,7 @@ def story():
     own = Own(1, 2)
     show("nav.save('a', os.path.abspath('res/saved.nav'), (1, 2, 3, 4)), own.add_mesh('a'), own.load_mesh('a', 'saved.nav')")
     show("brief(own.get_path('a', WEST, EAST)) == brief(nav.get_path('a', WEST, EAST)) != None")
-    show("nav.remove_mesh('a'), nav.remove_mesh('a'), nav.add_mesh('b'), nav.async_load('b', 'saved.nav')")
+    show("nav.remove_mesh('a'), nav.remove_mesh('a'), nav.draw_mesh('b', True), nav.drawing, nav.add_mesh('b'), nav.async_load('b', 'saved.nav')")
     while nav.get_height("b", 4, 0) is None:
         yield
 

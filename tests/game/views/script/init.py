@@ -51,7 +51,8 @@ def story():
 
 
 def new_target():
-    texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_X8R8G8B8, True)
+    """With all levels, for some of those that show it are small."""
+    texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_X8R8G8B8, True, -1)
     return texture, render.create_render_target(texture)
 
 
