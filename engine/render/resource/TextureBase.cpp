@@ -136,6 +136,7 @@ bool TextureBase::ReadFile(Picture &out) const {
     out.desc.type = ToTextureType(top->GetType());
     out.desc.levels = std::move(file.levels);
     out.alphaLevels = std::move(file.alphaLevels);
+    out.hasAlphaTexture = bool(out.alphaLevels);
     return true;
 }
 

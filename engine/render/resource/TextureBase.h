@@ -82,7 +82,7 @@ public:
     bool IsPlain() const override;
     std::shared_ptr<rm::KVResource> GetDeviceTexture() const override { return GetDrawnPicture()->texture; }
     std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override { return GetDrawnPicture()->alphaTexture; }
-    bool HasAlphaTexture() const override { return GetPicture()->alphaTexture || GetPicture()->alphaLevels; }
+    bool HasAlphaTexture() const override { return GetPicture()->hasAlphaTexture; }
     TextureBase *GetTextureBase() override { return this; }
     void SetFrameMark(int32_t frame) override { frameMark_ = frame; }
     bool CanLock() const override { return IsPlain() && CanWrite(); }
@@ -110,6 +110,7 @@ private:
         uint32_t height = 0;
         int32_t mipLevels = 1;
         SmallerLevels smallerLevels = SmallerLevels::File; // those that were made follow the largest
+        bool hasAlphaTexture = false; // also before it is on the device: materials ask while they are loaded
         bool isLost = false;
         bool isBorrowed = false; // others show the same device texture
     };

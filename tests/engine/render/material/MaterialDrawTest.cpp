@@ -155,6 +155,13 @@ TEST_F(MaterialDrawTest, ATextureWithItsAlphaBesideItTakesTheShaderThatReadsBoth
     EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "gggg");
     material->SetTextureFile("Tex0", "split.ktx");
     EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "wwbb");
+
+    const TexturePtr split = TextureMgr::Instance().CreateTexture("split.ktx");
+    material->SetTextureFile("Tex0", "green.png");
+    split->GetTextureBase()->ReleaseDeviceTexture();
+    material->SetTextureFile("Tex0", "split.ktx"); // on its way to the device
+    TextureMgr::Instance().RestoreDeviceTextures();
+    EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "wwbb");
 }
 
 TEST_F(MaterialDrawTest, AControllerChangesOneObjectAndNotItsNeighbour) {
