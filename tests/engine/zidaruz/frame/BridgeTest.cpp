@@ -57,9 +57,10 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
     logWithLevel(20, "dropped");
     logWithLevel(21, "100%% written");
     logWithLevel(kLogError, "broken");
-    ASSERT_EQ(rig.log.Lines().size(), 2u);
-    const auto [channel, level, text] = rig.log.Lines()[0];
-    EXPECT_EQ(std::tuple(channel, level, text), std::tuple(14, 20, "100% written"));
+    std::vector<tests::CapturedLog::Line> lines = rig.log.Lines();
+    std::erase_if(lines, [](const auto &line) { return line.channel != 14; }); // the loader thread may only begin now
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(std::tuple(lines[0].level, lines[0].text), std::tuple(20, "100% written"));
     EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
 }
 
