@@ -4,7 +4,7 @@
 set -euo pipefail
 
 version=2.7.18
-sha256=b62c0e7937551d0cc02b8fd5cb0f544f9405bafc9a54d3808ed4594812edef43
+sha256=da3080e3b488f648a3d7a4560ddee895284c3380b11d6de75edb986526b9a814
 own=${XDG_CACHE_HOME:-$HOME/.cache}/kivo/python-$version-system-ffi
 
 usable() { [ -n "$1" ] && [ -f "$1/include/python2.7/Python.h" ] && compgen -G "$1/lib/libpython2.7.so*" >/dev/null; }
@@ -19,15 +19,31 @@ done
 
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
-archive=Python-$version.tar.xz
+archive=Python-$version.tgz
+
+# Debian keeps the same file for an older release: a machine that can install packages needs no other host.
+sources() {
+  apt-get indextargets --format "\$(REPO_URI)pool/main/p/python2.7/python2.7_$version.orig.tar.gz" \
+    'Created-By: Packages' 'Label: Debian' | sort -u
+  echo "https://www.python.org/ftp/python/$version/$archive"
+}
+
+fetch() {
+  local source
+  for source in $(sources); do
+    /usr/lib/apt/apt-helper download-file "$source" "$work/$archive" "SHA256:$sha256" >>"$work/log" 2>&1 && return
+  done
+  cat "$work/log" >&2
+  return 1
+}
+
 echo "Fetching and building Python $version (once, a few minutes)" >&2
-if ! curl -fsSL --retry 3 -o "$work/$archive" "https://www.python.org/ftp/python/$version/$archive"; then
+if ! fetch; then
   echo "Python 2.7 with its shared library is missing, and $archive could not be fetched." >&2
   echo "Set KIVO_PYTHON27 to the prefix of an installed one." >&2
   exit 1
 fi
-echo "$sha256  $work/$archive" | sha256sum -c --quiet >&2
-tar -xJf "$work/$archive" -C "$work"
+tar -xzf "$work/$archive" -C "$work"
 cd "$work/Python-$version"
 # The release's own libffi is so old that it aborts beside the system's, which the graphics driver loads.
 ./configure --prefix="$own" --enable-shared --enable-unicode=ucs4 --with-system-ffi LDFLAGS="-Wl,-rpath,$own/lib" \
