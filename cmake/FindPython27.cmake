@@ -22,5 +22,5 @@ set(Python27_FOUND TRUE)
 function(kivo_script_library target folder)
   add_custom_command(TARGET ${target} POST_BUILD
     COMMAND ${CMAKE_COMMAND} -E make_directory ${folder}/script
-    COMMAND ${CMAKE_COMMAND} -E create_symlink ${PYTHON27_PREFIX}/lib/python2.7 ${folder}/script/lib)
+    COMMAND ${CMAKE_COMMAND} -E create_symlink ${PYTHON27_PREFIX}/lib/python2.7 ${folder}/script/lib VERBATIM)
 endfunction()

@@ -59,9 +59,9 @@ endif()
 
 # _kivo_own_files(out patterns...): what matches in the folder of the call and its rooms.
 function(_kivo_own_files out)
-  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${ARGN})
+  file(GLOB_RECURSE found RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS ${ARGN})
   # A folder below with a build file of its own is a target of its own.
-  file(GLOB_RECURSE nested CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt)
+  file(GLOB_RECURSE nested RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS */CMakeLists.txt)
   foreach(list_file IN LISTS nested)
     get_filename_component(folder ${list_file} DIRECTORY)
     list(FILTER found EXCLUDE REGEX "^${folder}/")
