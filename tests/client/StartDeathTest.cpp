@@ -152,13 +152,14 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
           {"filesystems",
            {},
            {},
-           {{"files", {{"name", "res"}}, {}, {{"folder"}, {"folder", {{"root", KIVO_ASSETS}}}}},
+           {{"files", {{"name", "res"}}, {}, {{"folder"}, {"folder", {{"root", "%WORK_DIR%/assets"}}}}},
             {"files", {{"name", "script"}}, {}, {{"folder"}}}}}}});
     std::string text = "<kivo><client FrameRate='60' Title='Named' WindowClientWidth='300' WindowClientHeight='200'/>"
-                       "<filesystems><files name='res'><folder/><folder root='" KIVO_ASSETS "'/></files>"
+                       "<filesystems><files name='res'><folder/><folder root='%WORK_DIR%/assets'/></files>"
                        "<files name='script'><folder/></files></filesystems></kivo>";
     for (const std::string &config : {text, binary}) {
         tests::TempFolder folder;
+        std::filesystem::create_directory_symlink(KIVO_ASSETS, "assets");
         folder.Write("kivo.xml", config);
         folder.Write("init.py", "def init(argument): pass\ndef start(): pass\n");
         folder.Write("game.py", "");

@@ -43,7 +43,7 @@ struct Crash : testing::Test {
         folder.Write("game.py", "");
         folder.Write("init.py", "import game3d\ndef init(argument): game3d.set_player_info('" + playerInfo +
                                     "')\ndef start(): game3d.delay_exec(500, game3d.crash)\n");
-        Shell("exec '" KIVO_PROGRAMS "/client' >output.txt 2>&1");
+        Shell("exec \"" KIVO_PROGRAMS "/client\" >output.txt 2>&1");
     }
     std::string Dump() const { return folder.Read(fs::directory_iterator("dumps")->path()); }
 
@@ -109,7 +109,7 @@ TEST_F(Crash, ThePlayerWaitsForTheUploadAndThenAsksTheForum) {
 
     // A second report, whose service takes nothing: its dialog stays, whatever the player does.
     fs::resize_file("config.ini", 200 << 20);
-    ASSERT_TRUE(Shell("'" KIVO_PROGRAMS "/faultpost' config.ini " + service.Url() + " tamo '' & echo $! >sender"));
+    ASSERT_TRUE(Shell("\"" KIVO_PROGRAMS "/faultpost\" config.ini " + service.Url() + " tamo '' & echo $! >sender"));
     ASSERT_TRUE(Eventually(isShown));
     click(close);
     Shell("xdotool key Escape Return Tab space alt+F4");

@@ -14,9 +14,11 @@ public:
     // What the folder lacks is looked for in `lastRoot`: KIVO_ASSETS, for the engine's own resources.
     explicit ResourceFolder(const std::string &lastRoot = {}) {
         utils::XmlDoc config;
-        config.LoadFromMemory("<kivo><filesystems><fs name='res'><loader root='" + Path().string() +
-                              (lastRoot.empty() ? "" : "'/><loader root='" + lastRoot) +
-                              "'/></fs></filesystems></kivo>");
+        config.CreateRoot("kivo");
+        const utils::XmlDoc loaders = config.AddChild("filesystems").AddChild("fs");
+        loaders->SetAttributeString("", "name", "res");
+        for (const std::string &root : {Path().string(), lastRoot})
+            if (!root.empty()) loaders.AddChild("loader")->SetAttributeString("", "root", root);
         game::InterfaceMgr directory;
         files_.Start(directory, config, 1);
         common::g_interfaces.resFileSystem = directory.Get<game::IResFileSystem>("IResFileSystem_1.3");

@@ -329,7 +329,7 @@ TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
 
     // The real program, which finds a library that cannot be loaded.
     folder.Write(Win32WebBrowser::kLibrary, "");
-    WriteProgram("viewer", "LD_LIBRARY_PATH=$PWD exec '" KIVO_PROGRAMS "/webview' \"$@\" 2>/dev/null");
+    WriteProgram("viewer", "LD_LIBRARY_PATH=$PWD exec \"" KIVO_PROGRAMS "/webview\" \"$@\" 2>/dev/null");
     browser.Open("about:blank");
     EXPECT_TRUE(RunUntil([&] { return log.Has("libwebkit2gtk-4.1-0"); }));
     EXPECT_FALSE(browser.IsOpen());
@@ -343,7 +343,7 @@ TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsAndGoesWithItsPipe) {
         GTEST_SKIP() << "No browser library";
     folder.Write("page.html", "<body><script>document.body.style.background = '#12' + '3456'</script>");
     const std::string page = folder.Path() / "page.html";
-    FILE *pipe = popen(("echo $$ >id; exec '" KIVO_PROGRAMS "/webview' " + page + " 50 50 200 100").c_str(), "we");
+    FILE *pipe = popen(("echo $$ >id; exec \"" KIVO_PROGRAMS "/webview\" " + page + " 50 50 200 100").c_str(), "we");
     ASSERT_TRUE(RunUntil([&] { return folder.Read("id").ends_with('\n'); }));
     EXPECT_TRUE(RunUntil([&] { return Count(0x123456, {0, 0, 999, 999}, std::stoi(folder.Read("id"))) == 200 * 100; }));
     EXPECT_TRUE(IsShown(page));
@@ -382,7 +382,7 @@ def start():
     // The player answers once the work is done.
     EXPECT_TRUE(Ask("(for try in $(seq 250); do sleep 0.1; "
                     "[ -e worked ] && [ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; "
-                    "[ -e worked ] && xdotool key Return) & exec timeout 60 '" KIVO_PROGRAMS "/client' 2>errors.txt"))
+                    "[ -e worked ] && xdotool key Return) & exec timeout 60 \"" KIVO_PROGRAMS "/client\" 2>errors.txt"))
         << folder.Read("errors.txt");
 }
 
@@ -413,8 +413,8 @@ def saved():
     // In a locale that lacks the title's dash.
     EXPECT_TRUE(Ask("find='xdotool search --onlyvisible --name '; (until $find 'a — b' windowminimize; do sleep 0.1; "
                     "done; while $find 'a — b'; do sleep 0.1; done; touch minimised; until [ -e asked ]; do sleep 0.1; "
-                    "done; xdotool search --name 'a — b' windowactivate) & LC_ALL=C exec timeout 60 '" KIVO_PROGRAMS
-                    "/client' 2>errors.txt"))
+                    "done; xdotool search --name 'a — b' windowactivate) & LC_ALL=C exec timeout 60 \"" KIVO_PROGRAMS
+                    "/client\" 2>errors.txt"))
         << folder.Read("errors.txt");
     EXPECT_THAT(folder.Read("log.txt"),
                 AllOf(HasSubstr("copied after a wait: True"), HasSubstr("waited: True saved: True")));
@@ -453,7 +453,7 @@ def tell(message, key):
         Ask("timeout 60 sh -c 'until xdotool search --onlyvisible --name look.round windowactivate; do sleep 0.1; "
             "done; until [ -e ready ]; do sleep 0.1; done; xdotool "
             "$(yes mousemove_relative 10 0 sleep 0.004 mousemove_relative 20 0 sleep 0.004 | head -n 100) key a' & "
-            "exec timeout 60 '" KIVO_PROGRAMS "/client' 2>errors.txt"))
+            "exec timeout 60 \"" KIVO_PROGRAMS "/client\" 2>errors.txt"))
         << folder.Read("errors.txt");
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr("turned by 3000"));
 }
@@ -469,7 +469,7 @@ def start():
     print "open:", game3d.show_inputview("a", 0, lambda *a: None), game3d.pick_image_ex({}, lambda *a: None)
     game3d.delay_exec(100, sys.exit)
 )");
-    EXPECT_TRUE(Ask("'" KIVO_PROGRAMS "/client' 2>errors.txt")) << folder.Read("errors.txt");
+    EXPECT_TRUE(Ask("\"" KIVO_PROGRAMS "/client\" 2>errors.txt")) << folder.Read("errors.txt");
     EXPECT_THAT(folder.Read("log.txt"), AllOf(HasSubstr("open: True True"), Not(HasSubstr("[ERROR]"))));
     EXPECT_EQ(folder.Read("Kivo/Run-time Debug/Font Size"), "12");
     EXPECT_TRUE(tests::Eventually([&] { return !IsShown("about:blank"); }));

@@ -410,7 +410,7 @@ TEST_F(PythonTest, FindsObjectsAndCallsMethods) {
 TEST_F(PythonTest, SearchPathAndStandardLibrary) {
     EXPECT_EQ(Execute("import init, os, time, math, _socket, _ssl, pyexpat, cPickle, binascii, json, xml.dom.minidom"),
               "");
-    EXPECT_EQ(Evaluate("[os.path.relpath(folder, '" KIVO_TEST_GAME "') for folder in init.path]"),
+    EXPECT_EQ(Evaluate("[os.path.relpath(folder, \"" KIVO_TEST_GAME "\") for folder in init.path]"),
               "['script', 'script/lib', 'script/engine', 'script/engine/common']");
     EXPECT_EQ(Evaluate("init.sys.executable"), "''"); // whatever `python` the machine has, it is not this one
     // Clock and time run side by side also while nothing is computed.

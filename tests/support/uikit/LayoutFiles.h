@@ -10,7 +10,7 @@ namespace kivo::tests {
 inline std::string CompiledLayout(std::string_view json) {
     const TempFolder folder;
     folder.Write("layout.json", json);
-    if (std::system("flatc --no-warnings --binary '" KIVO_LAYOUT_SCHEMA "' layout.json") != 0)
+    if (std::system("flatc --no-warnings --binary \"" KIVO_LAYOUT_SCHEMA "\" layout.json") != 0)
         throw std::runtime_error("flatc refuses the layout");
     return folder.Read("layout.csb");
 }

@@ -71,7 +71,7 @@ const bool g_usesScripts = tests::UseInterpreter([] {
     tests::Execute(R"(
 import sys
 sys.dont_write_bytecode = True
-sys.path.append(')" KIVO_TEST_DATA R"(')
+sys.path.append(")" KIVO_TEST_DATA R"(")
 class Printed(list):
     write = list.append
     def take(self):

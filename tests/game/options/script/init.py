@@ -115,7 +115,7 @@ def start_afresh(number):
     os.mkdir(folder)
     for name in "res", "script", "kivo.xml":
         os.symlink("../" + name, folder + "/" + name)
-    assert os.system("cd %s && exec '%s' %d >output.txt 2>&1" % (folder, os.readlink("/proc/self/exe"), number)) == 0
+    assert os.system('cd %s && exec "%s" %d >output.txt 2>&1' % (folder, os.readlink("/proc/self/exe"), number)) == 0
     pixels = array.array("I")
     with open(folder + "/picture", "rb") as made:
         pixels.fromstring(made.read())

@@ -7,7 +7,7 @@ import game3d
 
 def init(argument):
     game3d.single_run(os.getcwd())
-    os.system("cd inner && '%s'" % os.readlink("/proc/self/exe"))
+    os.system('cd inner && "%s"' % os.readlink("/proc/self/exe"))
     while not os.path.exists("inner/report.txt"):
         time.sleep(0.01)
 
