@@ -26,6 +26,9 @@ if(KIVO_CCACHE)
   # precompiled header never has the same bytes twice, and is known by the checksum beside it.
   set(launcher /usr/bin/env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_MAXSIZE=20G CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 ${KIVO_CCACHE})
+  # ccache finds no path with a space in the compiler's list of headers. From such a checkout others would be given headers
+  # to watch that are not theirs, so it shares nothing.
+  list(FILTER launcher EXCLUDE REGEX "^CCACHE_BASEDIR=.* ")
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
 endif()
