@@ -1,10 +1,11 @@
 #!/usr/bin/env bash
-# Prints the prefix of a Python 2.7 with its shared library. Debian 12 has none, so where no other is
+# Prints the prefix of a Python 2.7 with its shared library. Debian has none, so where no other is
 # found the official source release is fetched, checked and built once, outside the checkout.
 set -euo pipefail
 
 version=2.7.18
 sha256=da3080e3b488f648a3d7a4560ddee895284c3380b11d6de75edb986526b9a814
+fetch=$(dirname "$(realpath "$0")")/fetch.sh
 own=${XDG_CACHE_HOME:-$HOME/.cache}/kivo/python-$version-system-ffi
 
 usable() { [ -n "$1" ] && [ -f "$1/include/python2.7/Python.h" ] && compgen -G "$1/lib/libpython2.7.so*" >/dev/null; }
@@ -21,24 +22,9 @@ work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 archive=Python-$version.tgz
 
-# Debian keeps the same file for an older release: a machine that can install packages needs no other host.
-sources() {
-  apt-get indextargets --format "\$(REPO_URI)pool/main/p/python2.7/python2.7_$version.orig.tar.gz" \
-    'Created-By: Packages' 'Label: Debian' | sort -u
-  echo "https://www.python.org/ftp/python/$version/$archive"
-}
-
-fetch() {
-  local source
-  for source in $(sources); do
-    /usr/lib/apt/apt-helper download-file "$source" "$work/$archive" "SHA256:$sha256" >>"$work/log" 2>&1 && return
-  done
-  cat "$work/log" >&2
-  return 1
-}
-
 echo "Fetching and building Python $version (once, a few minutes)" >&2
-if ! fetch; then
+if ! "$fetch" "$work/$archive" $sha256 python2.7 "python2.7_$version.orig.tar.gz" \
+  "https://www.python.org/ftp/python/$version/$archive"; then
   echo "Python 2.7 with its shared library is missing, and $archive could not be fetched." >&2
   echo "Set KIVO_PYTHON27 to the prefix of an installed one." >&2
   exit 1

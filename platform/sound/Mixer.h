@@ -2,14 +2,13 @@
 
 #include "platform/sound/Space.h"
 
+#include <AL/alc.h>
+
 #include <atomic>
 #include <cstdint>
 #include <mutex>
 #include <span>
 #include <vector>
-
-struct ALCdevice_struct;
-struct ALCcontext_struct;
 
 namespace platform::sound {
 
@@ -54,8 +53,8 @@ private:
     std::mutex settingsMutex_; // of these two, until the mixer has them
     Listener listener_;
     SpaceSettings space_;
-    ALCdevice_struct *device_ = nullptr;
-    ALCcontext_struct *context_ = nullptr;
+    ALCdevice *device_ = nullptr;
+    ALCcontext *context_ = nullptr;
     std::atomic<bool> isStarted_ = false;
     std::mutex mixing_;
     std::vector<uint32_t> pausing_;

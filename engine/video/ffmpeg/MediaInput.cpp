@@ -14,13 +14,23 @@ namespace {
 // A start and a length of this size can still be added.
 constexpr int64_t kFarthest = int64_t{1} << 61;
 
+// FFmpeg 6.1 has moved it to the parameters.
+template <class Stream>
+std::span<const AVPacketSideData> SideDataOf(const Stream &stream) {
+    const auto &parameters = *stream.codecpar;
+    if constexpr (requires { parameters.coded_side_data; })
+        return {parameters.coded_side_data, size_t(parameters.nb_coded_side_data)};
+    else
+        return {stream.side_data, size_t(stream.nb_side_data)};
+}
+
 // Quarter turns and mirrors. Whatever else the matrix may ask for, the picture stays as it is.
 Orientation ReadOrientation(const AVStream &stream) {
-    size_t size = 0;
-    const uint8_t *data = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+    const std::span all = SideDataOf(stream);
+    const auto data = std::ranges::find(all, AV_PKT_DATA_DISPLAYMATRIX, &AVPacketSideData::type);
     int32_t matrix[9]; // by rows: where the decoded picture's right and lower neighbours are shown
-    if (!data || size < sizeof matrix) return {};
-    std::memcpy(matrix, data, sizeof matrix);
+    if (data == all.end() || data->size < sizeof matrix) return {};
+    std::memcpy(matrix, data->data, sizeof matrix);
     const auto sign = [&](int i) { return (matrix[i] > 0) - (matrix[i] < 0); };
     const Orientation orientation{.right = {sign(0), sign(3)}, .down = {sign(1), sign(4)}};
     const bool isStraight = !matrix[0] == !matrix[4] && !matrix[1] == !matrix[3] && !matrix[0] != !matrix[1];

@@ -16,6 +16,15 @@ int CountThreads(const AVCodecParameters &parameters) {
     return int64_t(parameters.width) * parameters.height > kLargestForOneThread ? 2 : 1;
 }
 
+// FFmpeg 6 has given it another name.
+template <class Frame>
+int64_t DurationOf(const Frame &frame) {
+    if constexpr (requires { frame.duration; })
+        return frame.duration;
+    else
+        return frame.pkt_duration;
+}
+
 } // namespace
 
 bool VideoPlayback::OpenCodec() {
@@ -80,8 +89,9 @@ double VideoPlayback::TakeTime(const AVFrame &frame) {
         const double told = track_.ToSeconds(frame.best_effort_timestamp);
         if (input_.IsCredible(told, time) || !queuedTime_) time = told;
     }
-    const double length = frame.pkt_duration > 0 ? track_.ToSeconds(frame.pkt_duration)
-                                                 : track_.pictureSeconds * (1 + frame.repeat_pict * 0.5);
+    const int64_t duration = DurationOf(frame);
+    const double length =
+        duration > 0 ? track_.ToSeconds(duration) : track_.pictureSeconds * (1 + frame.repeat_pict * 0.5);
     predictedTime_ = time + std::min(length, MediaInput::kLongestGap);
     return newestTime_ = time;
 }
