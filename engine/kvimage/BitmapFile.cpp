@@ -1,6 +1,7 @@
 #include "engine/kvimage/BitmapFile.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/framework/ByteHash.h"
 #include "engine/kvimage/BitmapMends.h"
 #include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/ImageLog.h"
@@ -50,17 +51,25 @@ uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
     return width * reader.Read<uint16_t>();
 }
 
-// The PNG library makes room for all that a chunk claims to hold before it looks for the bytes.
-bool HasWholePngChunks(std::span<const uint8_t> file) {
+// The PNG library makes room for all that a chunk claims to hold before it looks for the bytes, and FreeImage 3.18, as
+// Debian 13 has it, crashes over a false check sum behind the last row.
+bool HasSoundPngChunks(std::span<const uint8_t> file) {
     common::ByteReader reader(file, common::ByteOrder::Big);
     reader.Skip(8); // signature
+    bool isSound = true;
     for (bool isLast = false; !isLast && reader.Remaining() && reader.Ok();) {
-        uint32_t length = reader.Read<uint32_t>();
-        isLast = reader.ReadText(4) == "IEND";
-        reader.Skip(uint64_t(length) + 4); // with a check sum
+        const uint32_t length = reader.Read<uint32_t>();
+        const std::string_view chunk = reader.ReadText(uint64_t(length) + 4); // from its name on
+        uint32_t sum = ~0u;
+        sys::Crc32Update(sum, chunk.data(), chunk.size());
+        isSound &= reader.Read<uint32_t>() == ~sum || !chunk.starts_with("IDAT");
+        isLast = chunk.starts_with("IEND");
     }
-    if (!reader.Ok()) ImageLogError("PNG file ends too early!");
-    return reader.Ok();
+    if (!reader.Ok())
+        ImageLogError("PNG file ends too early!");
+    else if (!isSound)
+        ImageLogError("PNG file is damaged!");
+    return reader.Ok() && isSound;
 }
 
 // FreeImage 3.18 leaves black what a BMP file lacks. Run lengths may leave out pixels; the last row's padding is no
@@ -97,7 +106,6 @@ using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
 // As far as a look at the header tells.
 bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
     if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
-    if (format == FIF_PNG && !HasWholePngChunks(file)) return false;
     BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
     if (!header || (format == FIF_BMP && !HasAllBmpPixels(file, header.get()))) return false;
     uint64_t pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());
@@ -142,6 +150,7 @@ BitmapPtr ReadBitmapFile(ImageFileType type, std::span<const uint8_t> file) {
     StartFreeImage();
     FREE_IMAGE_FORMAT format = ToFreeImageFormat(type);
     if (format == FIF_TARGA) return ReadTarga(file);
+    if (format == FIF_PNG && !HasSoundPngChunks(file)) return nullptr;
     const std::optional<std::string> mended = MendBitmapFile(type, file);
     if (mended) file = {reinterpret_cast<const uint8_t *>(mended->data()), mended->size()};
     MemoryPtr memory(FreeImage_OpenMemory(const_cast<BYTE *>(file.data()), DWORD(file.size())));

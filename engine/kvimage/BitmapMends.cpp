@@ -65,6 +65,24 @@ Mended WithoutWebpMetadata(std::string_view file, ByteReader reader) {
     return kept;
 }
 
+// --- PNG. Behind the pixels FreeImage 3.18, as Debian 13 has it, meets every fault with a crash. The engine needs
+// nothing that stands there. The file: a signature, then chunks of a size, a name, so many bytes and a check sum.
+
+Mended WithPlainPngEnd(std::string_view file, ByteReader reader) {
+    constexpr std::string_view kEnd("\0\0\0\0IEND\xAE\x42\x60\x82", 12);
+    size_t pixelsEnd = 0;
+    for (reader.Skip(8); reader.Ok();) {
+        const uint64_t size = reader.Read<uint32_t>();
+        const bool isPixels = reader.ReadText(4) == "IDAT";
+        if (pixelsEnd && !isPixels) break;
+        if (reader.Skip(size + 4) && isPixels) pixelsEnd = reader.Position();
+    }
+    if (!pixelsEnd || file.substr(pixelsEnd) == kEnd) return std::nullopt;
+    std::string plain(file.substr(0, pixelsEnd + kEnd.size()));
+    plain.replace(pixelsEnd, plain.npos, kEnd);
+    return plain;
+}
+
 // --- BMP. FreeImage 3.18 looks for the colours and pixels of a longer header where a plain one has them, knows no
 // masks but those of 5-5-5, 5-6-5 and 8-8-8 bits, and fails at run lengths that end with a line.
 
@@ -168,6 +186,8 @@ std::optional<std::string> MendBitmapFile(ImageFileType type, std::span<const ui
         return WithoutJpegMetadata(text);
     case ImageFileType::WEBP:
         return WithoutWebpMetadata(text, ByteReader(file));
+    case ImageFileType::PNG:
+        return WithPlainPngEnd(text, ByteReader(file, common::ByteOrder::Big));
     case ImageFileType::BMP:
         return PlainBmp(text, ByteReader(file));
     default:

@@ -56,6 +56,15 @@ TEST(BitmapMends, FalseExifDataChangesNoWebp) {
     EXPECT_EQ(Load(file.Bytes() + body.Bytes()), Load(plain));
 }
 
+TEST(BitmapMends, WhatFollowsAPngsPixelsDoesNoHarm) {
+    const std::string plain = Data("quadrants.png"), end = plain.substr(plain.size() - 12),
+                      pixels(plain, 0, plain.size() - 12);
+    ASSERT_NE(Load(plain), "refused");
+    EXPECT_EQ(Load(pixels + "\0\0\0\0IE\rD\xAE\x42\x60\x82"s), Load(plain));
+    EXPECT_EQ(Load(pixels + "\0\0\0\0IHDR????"s + end), Load(plain));
+    EXPECT_EQ(Load(pixels + "\0\0\0\1IDAT?????"s + end), "refused"); // a false check sum
+}
+
 // 2 x 2 pixels. `tables` are the masks and the palette.
 std::string MakeBmp(uint32_t headerSize, uint16_t bits, uint32_t compression, std::vector<uint32_t> masks,
                     std::vector<uint32_t> palette, std::string_view pixels) {
