@@ -89,8 +89,7 @@ TEST_F(ClipdeckTest, PlaysAnAddressWithoutASoundDevice) {
 }
 
 TEST_F(ClipdeckTest, ACutClipPlaysWhatIsThereButABrokenDownloadFails) {
-    const std::string whole =
-        folder.Read(MakeClip("a.mkv", CountingPictures(25, "20x10") + "-vf setpts=4*PTS -c:v ffv1"));
+    const std::string whole = folder.Read(MakeClip("a.mkv", CountingPictures(25, "20x10") + "-c:v ffv1 -g 1"));
     const std::string cut = whole.substr(0, whole.size() / 2);
     for (const bool breaksOff : {false, true}) {
         const HttpServer server([&](const std::string &) {

@@ -26,10 +26,12 @@ struct WavFile {
             }
         return file;
     }
+    // Whole periods end with a zero, for the mixer may hold a sound's last sample for a while.
     static WavFile Tone(double frequency, double seconds, double level = 0.5, int rate = 48000) {
-        return Of(
-            seconds, [=](double time, int) { return level * std::sin(2 * std::numbers::pi * frequency * time); }, 1,
-            rate);
+        const auto wave = [=](double time, int) {
+            return level * std::sin(2 * std::numbers::pi * frequency * (time + 1.0 / rate));
+        };
+        return Of(seconds, wave, 1, rate);
     }
 
     std::string Data() const {

@@ -19,6 +19,15 @@ inline std::string MakeClip(const std::string &path, const std::string &options)
     return path;
 }
 
+// An MP4 that a phone has filmed in another position: a decoded pixel at (x, y) is to be shown at (ax + cy, bx + dy).
+inline std::string TurnClip(std::string clip, int a, int b, int c, int d) {
+    const size_t matrix = clip.find("tkhd") + 44;
+    const int elements[] = {a, b, 0, c, d};
+    for (size_t i = 0; i < 5; ++i)
+        clip.replace(matrix + 4 * i, 2, elements[i] < 0 ? "\xFF\xFF" : std::string{'\0', char(elements[i])});
+    return clip;
+}
+
 // An input of 25 pictures a second, each of one grey that tells its number; at most 32.
 inline std::string CountingPictures(int count, const std::string &size = "64x48") {
     return " -f lavfi -i color=r=25:s=" + size +

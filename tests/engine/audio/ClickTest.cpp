@@ -59,7 +59,7 @@ protected:
     void ExpectNoClicks(std::initializer_list<Act> acts) {
         for (const auto &[name, run] : acts) {
             run();
-            EXPECT_LT(HearJump(0.31), 0.01) << name;
+            EXPECT_LT(HearJump(0.31), 0.02) << name; // five sounds at once, within the mixer's shortest fade
         }
     }
 

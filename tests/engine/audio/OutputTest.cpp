@@ -162,8 +162,9 @@ TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));
     int count = 0;
-    const WavFile file = WavFile::Of(
+    WavFile file = WavFile::Of(
         1.5, [&](double, int) { return (1 + count++ % 30001) / 32768.0; }, 2);
+    file.samples.resize(file.samples.size() + 2); // a silent end
     folder.Write("ramps.wav", file.Bytes());
     PlayToItsEnd("ramps.wav", kSoundStream);
     audio.Release();

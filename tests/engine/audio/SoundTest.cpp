@@ -34,11 +34,13 @@ protected:
     }
 };
 
-// Two channels that differ, are never silent, and repeat nowhere near.
+// Two channels that differ, are silent in the last frame alone, and repeat nowhere near.
 WavFile Noise(double seconds) {
     std::minstd_rand random;
-    return WavFile::Of(
+    WavFile file = WavFile::Of(
         seconds, [&](double, int) { return double(1 + random() % 20000) / 32768; }, 2);
+    std::fill_n(file.samples.rbegin(), 2, int16_t(0));
+    return file;
 }
 
 TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
@@ -53,7 +55,7 @@ TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
             const Held once = Play(name.c_str(), flags);
             EXPECT_EQ(once->GetLength(), uint32_t(seconds * 1000 + 1e-6));
             EXPECT_TRUE(once->IsPlaying());
-            EXPECT_TRUE(Hear(1).Trimmed().samples == file.samples) << seconds;
+            EXPECT_TRUE(Hear(1).Trimmed().samples == Heard{file.samples}.Trimmed().samples) << seconds;
             EXPECT_FALSE(once->IsPlaying());
             EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 0);
         }

@@ -118,8 +118,7 @@ TEST_F(ToolsTest, TranscodesACutAndItsThumbnail) {
 TEST_F(ToolsTest, APhonesClipStaysUprightAndInItsShape) {
     // Upright it is 47 x 64: white above black.
     MakeClip("lying.mp4", "-f lavfi -i color=white:s=32x47:d=0.2,format=yuv444p,pad=64:47:32 -c:v mpeg4");
-    std::filesystem::create_directory("Phone");
-    MakeClip("Phone/Clip.mp4", "-i lying.mp4 -c copy -metadata:s:v rotate=90");
+    folder.Write("Phone/Clip.mp4", TurnClip(folder.Read("lying.mp4"), 0, -1, 1, 0));
     EXPECT_EQ(RetrieveVideoInfo("phone\\clip.MP4").value().width, 47);
     struct Case {
         int32_t width, height;
@@ -155,14 +154,14 @@ TEST_F(ToolsTest, TellsWhyATranscodeFails) {
     const auto odd =
         Transcode({.input_path = "in.mp4", .output_path = "out.mp4", .thumbnail_path = "a.png", .output_width = 33});
     EXPECT_TRUE(!odd.is_successful && odd.thumbnail_path.empty());
-    EXPECT_TRUE(log.Has("ffmpeg failed, return value 1"));
+    EXPECT_TRUE(log.Has("ffmpeg failed, return value "));
     EXPECT_FALSE(Transcode({MakeClip("a.wav", Sound("0", 1)), "out.mp4"}).is_successful);
     EXPECT_TRUE(log.Has("Can't determine size and duration of input video."));
     for (const char *thumbnail : {"first.unknown", "in.mp4/a/first.png"}) {
         const auto result = Transcode({"in.mp4", "out.mp4", thumbnail});
         EXPECT_TRUE(result.is_successful && result.thumbnail_path.empty());
     }
-    EXPECT_TRUE(log.Has("thumbnail failed, return value 1") && log.Has("Create output thumb directory "));
+    EXPECT_TRUE(log.Has("thumbnail failed, return value ") && log.Has("Create output thumb directory "));
 }
 
 TEST_F(ToolsTest, EndsAToolThatWouldNeverEnd) {

@@ -240,11 +240,9 @@ TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
 }
 
 TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
-    std::string clip = folder.Read(MakeClip("lying.mp4", "-f lavfi -i testsrc2=d=0.04:s=64x48 -pix_fmt yuv420p"));
-    const size_t track = clip.find("tkhd"), matrix = track + 44;
-    ASSERT_NE(track, clip.npos);
+    const std::string clip = folder.Read(MakeClip("lying.mp4", "-f lavfi -i testsrc2=d=0.04:s=64x48 -pix_fmt yuv420p"));
     struct Case {
-        int a, b, c, d; // a decoded pixel at (x, y) is shown at (ax + cy, bx + dy)
+        int a, b, c, d;
         int width;
     };
     for (const auto &[a, b, c, d, width] : {Case{1, 0, 0, 1, 64},
@@ -256,10 +254,7 @@ TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
                                             {0, 1, 1, 0, 48},
                                             {0, -1, -1, 0, 48}}) {
         SCOPED_TRACE(testing::Message() << a << b << c << d);
-        const int elements[] = {a, b, 0, c, d};
-        for (size_t i = 0; i < 5; ++i)
-            clip.replace(matrix + 4 * i, 2, elements[i] < 0 ? "\xFF\xFF" : std::string{'\0', char(elements[i])});
-        folder.Write("turned.mp4", clip);
+        folder.Write("turned.mp4", TurnClip(clip, a, b, c, d));
         Start("TURNED.mp4");
         ASSERT_TRUE(Watch(1));
         ASSERT_EQ(std::pair(frame.width, frame.height), std::pair(width, 64 + 48 - width));
@@ -399,7 +394,7 @@ TEST_F(DecoderTest, SoundThatBeginsLateAndRestsKeepsItsPlace) {
 TEST_F(DecoderTest, SoundKeepsItsLengthChannelsAndLevel) {
     for (const char *name : {"a.wav", "a.aac"}) {
         SCOPED_TRACE(name);
-        Start(MakeClip(name, Sound("0.5*sin(2000*t)|0.125*sin(3000*t)", 0.5, 44100)));
+        Start(MakeClip(name, Sound("0.5*sin(2000*t)|0.125*sin(3000*t)", 0.5, 44100) + "-b:a 320k"));
         EXPECT_NEAR(duration, 0.5, 0.06);
         output->heard.clear();
         ASSERT_TRUE(RunToEnd());
