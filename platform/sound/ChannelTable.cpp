@@ -91,7 +91,9 @@ void ChannelTable::Begin(Slot &slot) {
         isFeedingDue_ = true;
         wake_.notify_one();
     } else {
-        alSourcei(source, AL_BUFFER, ALint(slot.sound->samples->GetId()));
+        // As a queue: of a short loop in a buffer of its own OpenAL Soft 1.24 plays what lies behind its end, too.
+        const ALuint id = slot.sound->samples->GetId();
+        alSourceQueueBuffers(source, 1, &id);
     }
     ApplyPlace(slot);
     ApplyLevels(slot);

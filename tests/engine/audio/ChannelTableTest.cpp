@@ -124,6 +124,17 @@ TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
     ExpectInStep(Hear(5));
 }
 
+TEST_F(ChannelTableTest, AHighPitchLeavesAShortLoopWhole) {
+    const auto level = [](double, int) { return 0.25; };
+    folder.Write("level.wav", WavFile::Of(0.005, level, 2).Bytes());
+    Play("level.wav", INFINITY).SetPitch(8);
+    table.EndFrame();
+    Hear(2);
+    const auto [least, most] = std::ranges::minmax(Hear(20).samples);
+    EXPECT_GT(least, 1000);
+    EXPECT_EQ(least, most);
+}
+
 TEST_F(ChannelTableTest, AFrameWithoutAnEndIsHeard) {
     const auto start = std::chrono::steady_clock::now();
     double level = 0;
