@@ -1,5 +1,7 @@
 #include "engine/kvimage/AlphaUse.h"
 
+#include "engine/kvimage/PixelFormats.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -44,7 +46,7 @@ int FindReference(const SurfaceData &level, float share) {
 
 bool EndsWithAlpha(PixelFormat format) {
     ChannelDesc last;
-    return format.GetChannelCount() == 4 && format.DecodeChannel(0, last) &&
+    return format.GetChannelCount() == 4 && format.HasSamePixelSize(PF_A8R8G8B8) && format.DecodeChannel(0, last) &&
            last == ChannelDesc{ChannelKind::A, 8, false, false};
 }
 

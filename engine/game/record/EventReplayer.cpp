@@ -100,7 +100,7 @@ bool EventReplayer::OpenDump(const char *path) {
 
 void EventReplayer::ReadFileTable() {
     ByteReader table = records_.Part(header_.tableOffset, content_.size() - header_.tableOffset);
-    for (auto count = table.Read<uint32_t>(); count > 0 && table.Remaining(); --count) {
+    for (auto count = table.Read<uint32_t>(); count > 0 && table.Ok(); --count) {
         const auto path = table.Read<int32_t>();
         const auto content = table.Read<uint32_t>();
         if (table.Ok()) files_.emplace(path, content);

@@ -73,6 +73,11 @@ std::vector<std::string> FuzzSeeds() {
                                       std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
                                       std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
                                       std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
+    colours.width = 15; // two bytes each, to the file's end
+    colours.height = 8;
+    std::tie(colours.bits, colours.alpha, colours.red, colours.green, colours.blue) =
+        std::tuple(16, 0xFF00, 0xE0, 0x1C, 3);
+    seeds.push_back(colours.Bytes());
     for (const char *name : {"quadrants.bmp", "quadrants.gif", "quadrants.jpg", "quadrants.png", "quadrants.webp"})
         seeds.push_back(ReadFile(std::string(KIVO_TEST_DATA "/") + name));
     const std::string exif("\xFF\xE1\0\x12"
