@@ -17,6 +17,8 @@ block()
   string(APPEND CMAKE_CXX_FLAGS " -w")
   FetchContent_Declare(glslang URL ${archive} URL_HASH SHA256=${checksum} SYSTEM)
   FetchContent_MakeAvailable(glslang)
+  # It binds references to nothing. The package knows no sanitizer either.
+  target_compile_options(MachineIndependent PRIVATE -fno-sanitize=undefined)
   add_library(glslang-default-resource-limits STATIC ${glslang_SOURCE_DIR}/StandAlone/ResourceLimits.cpp)
   target_include_directories(glslang-default-resource-limits PRIVATE ${glslang_SOURCE_DIR})
   # As the package has it.

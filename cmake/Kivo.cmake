@@ -60,8 +60,9 @@ if(KIVO_SANITIZE)
   list(APPEND KIVO_WARNINGS -Wno-maybe-uninitialized)
 endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
-  # Every later g++ has new ones, which must not keep anybody from playing.
-  list(APPEND KIVO_WARNINGS -w)
+  # Every later g++ has new ones, which must not keep anybody from playing. These have found nothing.
+  list(APPEND KIVO_WARNINGS -Wno-error -Wno-dangling-reference -Wno-ignored-attributes -Wno-maybe-uninitialized
+       -Wno-overloaded-virtual)
 endif()
 
 # _kivo_own_files(out patterns...): what matches in the folder of the call and its rooms.

@@ -30,7 +30,7 @@ public:
     bool Write(const void *data, size_t size);
     // Goes on at the start, over what stands there.
     bool Rewind();
-    // Closes the file in every case, and puts it in the place of the old one when all of it is on the disk.
+    // Closes the file in every case, and puts it in the place of the old one when all of it is written.
     bool Finish();
 
 private:

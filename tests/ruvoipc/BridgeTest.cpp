@@ -70,8 +70,12 @@ struct Bridge : testing::Test, kivo::tests::RuvoFolder {
 
     // Both take what has come, once it is that much.
     Lines Heard(size_t count) {
-        Until([&] { return std::lock_guard(sink.mutex), sink.heard.size() >= count; });
-        return std::lock_guard(sink.mutex), std::exchange(sink.heard, {});
+        Until([&] {
+            std::lock_guard lock(sink.mutex);
+            return sink.heard.size() >= count;
+        });
+        std::lock_guard lock(sink.mutex);
+        return std::exchange(sink.heard, {});
     }
     Lines Texts(size_t count, decltype(&IPCGetJsonData) take = nullptr) {
         Lines texts;

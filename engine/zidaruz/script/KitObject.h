@@ -63,7 +63,7 @@ namespace kivo::python {
 template <zidaruz::Counted T>
 struct Exact<T *> {
     using Class = std::remove_const_t<T>;
-    bool Take(PyObject *object) { return value = zidaruz::KitObject::Unwrap<Class>(object); }
+    bool Take(PyObject *object) { return bool(value = zidaruz::KitObject::Unwrap<Class>(object)); }
     T *Get() const { return value; }
 
     cocos2d::RefPtr<Class> value;

@@ -32,7 +32,7 @@ HRESULT MakeImage(Image::Shape shape, uint32_t usage, D3DFORMAT format, D3DPOOL 
 
     const auto [shortest, longest] = std::minmax({shape.width, shape.height, shape.depth});
     if (!shortest || longest > (isVolume ? driver.longestVolumeSide : driver.longestSide) || !shape.levels ||
-        shape.levels > std::bit_width(longest) || (usage && pool != D3DPOOL_DEFAULT))
+        shape.levels > uint32_t(std::bit_width(longest)) || (usage && pool != D3DPOOL_DEFAULT))
         return D3DERR_INVALIDCALL;
 
     auto image = std::make_shared<Image>(shape);

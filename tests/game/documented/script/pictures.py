@@ -100,7 +100,9 @@ def pixels(minimap, text, cc, world2d, vector2, **names):
     picture.visit()
     reader.end()
     yield playing.look()  # not every step of the game is drawn
-    read = reader.newImage().getData()
+    image = reader.newImage()
+    read = image.getData()
+    image.release()
     assert read.index("\xff\0\0\xff") == 4 * (20 * 64 + 10)
 
 

@@ -129,8 +129,11 @@ def compare_argument(argument, shape, words, call):
             continue
         seen.append(first)
         taken.add(argument)
-        for _ in range(9):  # what changes by itself does not differ each time
-            other, second = call(text), call(encode(text))
+        for turn in range(9):  # what changes by itself does not differ each time, whichever comes first
+            if turn % 2:
+                second, other = call(encode(text)), call(text)
+            else:
+                other, second = call(text), call(encode(text))
             if argument in OF_BYTES:
                 differing = [] if "error" in other or word == word.encode("ascii", "ignore") else ["error"]
             else:

@@ -143,7 +143,8 @@ def tools():
     print "transcoded:", sorted(item for item in result.items() if "path" not in item[0])
     done = Wait()
     media.set_pick_video_callback(done)
-    print "picked:", media.pick_video(), (yield done)
+    is_asked, picked = media.pick_video(), (yield done)
+    print "picked:", is_asked, picked
 
 
 def ending():
