@@ -67,8 +67,8 @@ int Distance(EGLConfig config, const GLFormat &wanted) {
            miss(Attribute(config, EGL_ALPHA_SIZE), 0, 1);
 }
 
-// `visual`: of the window, which the format must fit; 0 off the screen.
-EGLConfig ChooseConfig(const GLFormat &wanted, int visual) {
+// The best first. `visual`: of the window, which the format must fit; 0 off the screen.
+std::vector<EGLConfig> FindConfigs(const GLFormat &wanted, int visual) {
     const EGLint surface = visual ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT;
     const EGLint needed[] = {EGL_SURFACE_TYPE, surface, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_NONE};
     EGLint count = 0;
@@ -78,9 +78,8 @@ EGLConfig ChooseConfig(const GLFormat &wanted, int visual) {
     std::erase_if(configs, [&](EGLConfig config) {
         return Attribute(config, EGL_SAMPLES) > 1 || (visual && Attribute(config, EGL_NATIVE_VISUAL_ID) != visual);
     });
-    auto best = std::min_element(configs.begin(), configs.end(),
-                                 [&](EGLConfig a, EGLConfig b) { return Distance(a, wanted) < Distance(b, wanted); });
-    return best == configs.end() ? nullptr : *best;
+    std::ranges::stable_sort(configs, {}, [&](EGLConfig config) { return Distance(config, wanted); });
+    return configs;
 }
 
 EGLContext CreateContext(EGLConfig config, EGLContext shared, bool debug) {
@@ -91,8 +90,8 @@ EGLContext CreateContext(EGLConfig config, EGLContext shared, bool debug) {
                                  3,
                                  EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                  EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT,
-                                 EGL_CONTEXT_OPENGL_DEBUG,
-                                 debug,
+                                 EGL_CONTEXT_FLAGS_KHR, // EGL 1.4 has no attribute for debugging
+                                 debug ? EGL_CONTEXT_OPENGL_DEBUG_BIT_KHR : 0,
                                  EGL_NONE};
     return eglCreateContext(Display(), config, shared, attributes);
 }
@@ -108,18 +107,23 @@ std::shared_ptr<GLContext> GLContext::Create(WindowHandle window, GLFormat &form
     const auto *record = detail::FindWindow(window);
     if (!record || !Display()) return nullptr;
     detail::NativeWindow native = detail::GetNativeWindow(*record);
-    EGLConfig config = ChooseConfig(format, native.visual);
-    if (!config) {
+    const std::vector<EGLConfig> configs = FindConfigs(format, native.visual);
+    if (configs.empty()) {
         Report("No OpenGL format fits the window");
         return nullptr;
     }
     std::shared_ptr<GLContext> made(new GLContext);
-    made->config_ = config;
     made->debug_ = format.debug;
     made->windowSize_ = record->drawable;
     if (!native.window) made->bufferSize_ = GetClientSize(window);
-    made->surface_ = native.window ? eglCreateWindowSurface(Display(), config, native.window, nullptr)
-                                   : CreateBuffer(config, made->bufferSize_);
+    // Where a second card draws, a driver lists formats twice, and windows take only one of the two.
+    for (EGLConfig config : configs) {
+        made->config_ = config;
+        made->surface_ = native.window ? eglCreateWindowSurface(Display(), config, native.window, nullptr)
+                                       : CreateBuffer(config, made->bufferSize_);
+        if (made->surface_) break;
+    }
+    EGLConfig config = made->config_;
     made->context_ = made->surface_ ? CreateContext(config, nullptr, format.debug) : nullptr;
     if (!made->context_) {
         Report("No OpenGL context");
@@ -135,7 +139,8 @@ std::shared_ptr<GLContext> GLContext::Create(WindowHandle window, GLFormat &form
 std::shared_ptr<GLContext> GLContext::CreateWithoutWindow() {
     if (!Display()) return nullptr;
     GLContext none;
-    none.config_ = ChooseConfig({}, 0);
+    const std::vector<EGLConfig> configs = FindConfigs({}, 0);
+    if (!configs.empty()) none.config_ = configs.front();
     return none.CreateShared();
 }
 

@@ -48,7 +48,9 @@ SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const 
     int width = std::max(client.right - client.left, 1);
     int height = std::max(client.bottom - client.top, 1);
     SDL_Window *window = SDL_CreateWindow("", client.left, client.top, width, height, SdlFlags(windowStyle));
-    if (window) detail::SetTitle(window, title);
+    if (!window) return nullptr;
+    detail::SetTitle(window, title);
+    detail::SetBlackBackground(window);
     return window;
 }
 

@@ -85,6 +85,15 @@ void detail::SetTitle(SDL_Window *window, const std::string &title) {
     });
 }
 
+// SDL gives a window none: it would show what lay behind it until its first picture, and again when it grows.
+void detail::SetBlackBackground(SDL_Window *window) {
+    TellWindowManager(window, [](Display *display, Window native) {
+        XSetWindowAttributes attributes{};
+        attributes.bit_gravity = NorthWestGravity;
+        XChangeWindowAttributes(display, native, CWBackPixel | CWBitGravity, &attributes);
+    });
+}
+
 // A minimised window is not mapped, and SDL then only notes the change where no window manager looks for it.
 void detail::LeaveFullScreenMinimized(SDL_Window *window) {
     TellWindowManager(window, [](Display *display, Window native) {

@@ -79,6 +79,7 @@ void TellSize(WindowRecord &record);
 
 // UTF-8, shown under any locale.
 void SetTitle(SDL_Window *window, const std::string &title);
+void SetBlackBackground(SDL_Window *window);
 // For a window that is minimised and whose full screen SDL has ended.
 void LeaveFullScreenMinimized(SDL_Window *window);
 

@@ -1,5 +1,6 @@
 #include "engine/toolkit/Win32App.h"
 #include "platform/Input.h"
+#include "platform/ScreenCopy.h"
 #include "platform/dialog/Dialog.h"
 #include "tests/engine/toolkit/EventLog.h"
 #include "tests/engine/toolkit/HostedWindow.h"
@@ -294,6 +295,12 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_FALSE(AppearsIn(told_, {"window sized 500 350"})) << "which it had only in between";
     EXPECT_TRUE(Hears("xdotool key alt+F4", {"close"}));
     EXPECT_TRUE(platform::IsWindow(handle_));
+}
+
+TEST_F(DesktopTest, AWindowIsBlackUntilItsFirstPicture) {
+    const platform::ScreenPicture seen = platform::CopyWindowOfProcess(getpid());
+    EXPECT_EQ(seen.size, (platform::Size{400, 300}));
+    EXPECT_THAT(seen.pixels, testing::Each(0u));
 }
 
 TEST_F(DesktopTest, HearsThatAWindowHasNotGrownBeyondTheScreen) {
