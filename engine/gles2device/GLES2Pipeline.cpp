@@ -164,12 +164,8 @@ bool HasDefault(GLuint program, GLint location) {
 } // namespace
 
 GLES2Pipeline::~GLES2Pipeline() {
-    DeleteShaders();
+    for (GLuint shader : shaders_) DeleteGLObject(GLObject::Shader, shader);
     DeleteGLObject(GLObject::Program, program_);
-}
-
-void GLES2Pipeline::DeleteShaders() {
-    for (GLuint &shader : shaders_) DeleteGLObject(GLObject::Shader, std::exchange(shader, 0));
 }
 
 // --- making it
@@ -216,8 +212,10 @@ bool GLES2Pipeline::Link(const Attributes &attributes) {
     if (glGetProgramBinary && glProgramParameteri)
         glProgramParameteri(program_, GL_PROGRAM_BINARY_RETRIEVABLE_HINT, GL_TRUE);
     glLinkProgram(program_);
-    for (GLuint shader : shaders_) glDetachShader(program_, shader); // else their texts and trees stay with the program
-    DeleteShaders();
+    for (GLuint &shader : shaders_) {
+        glDetachShader(program_, shader);         // else its text and tree stay with the program
+        glDeleteShader(std::exchange(shader, 0)); // here: another context could be ahead of the link
+    }
     return FinishProgram(attributes);
 }
 

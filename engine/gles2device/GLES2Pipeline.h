@@ -95,7 +95,6 @@ private:
     void AddUniform(std::string name, gl::GLenum type, gl::GLint location, uint32_t count);
     void BindSampler(const SamplerUniform &sampler, uint32_t unit, bool isUnbound = false);
     void BindSamplersByName();
-    void DeleteShaders();
     // Takes the parameter's value into the shadow, and sends it if that is news; what it lacks in size is zero. Hot.
     void CommitUniform(uint32_t index, const fx::ParamVector &params);
     // Each row of the parameter goes into one of the uniform, as far as both reach.

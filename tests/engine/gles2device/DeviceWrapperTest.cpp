@@ -1,10 +1,12 @@
 #include "engine/gles2device/GLThread.h"
 #include "engine/rm/ResourceMemory.h"
+#include "platform/GLContext.h"
 #include "tests/engine/gles2device/DeviceFixture.h"
 #include "tests/engine/gles2device/HeldRenderThread.h"
 #include "tests/support/Eventually.h"
 
 #include <pthread.h>
+#include <ranges>
 #include <thread>
 
 namespace kivo::device {
@@ -79,6 +81,15 @@ TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
     isBound.set_value();
     FlushRenderCommands();
     EXPECT_FALSE(hasWaited);
+}
+
+// A driver may run what a context asks for later, on a thread of its own. Another context would then delete them before
+// they are linked.
+TEST_F(DeviceWrapperTest, ShadersAreDeletedByTheContextThatLinksThem) {
+    const HeldRenderThread held;
+    CompileFill("vec4(1)");
+    const auto isShader = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction("glIsShader"));
+    EXPECT_EQ(std::ranges::count_if(std::views::iota(1u, 1000u), isShader), 0);
 }
 
 // The thread that hears of finished frames must not stand at the buffer with the list of all others in its hand.
