@@ -114,10 +114,12 @@ bool GLES2Texture::DoInitialize(rm::ResourceUsage, const rm::TextureDesc &desc) 
         // Without it a texture that lacks levels is sampled as black. A driver that knows it before the first level
         // makes room for all at once, and need not move them later.
         glTexParameteri(target_, GL_TEXTURE_MAX_LEVEL, GLint(levelCount_) - 1);
-        if (desc.levels)
-            Upload(*desc.levels);
-        else
-            Allocate();
+        if (desc.levels) return Upload(*desc.levels);
+        Allocate();
+        // A colour may show before anybody has written it, and new memory holds old pictures.
+        if (format_.IsDepth() || !glClearTexImage) return;
+        for (uint32_t level = 0; level < levelCount_; ++level)
+            glClearTexImage(name_, GLint(level), layout_.format, layout_.type, nullptr);
     });
     PublishGLWork();
     if (error == GL_NO_ERROR) return true;

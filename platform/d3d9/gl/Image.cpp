@@ -117,6 +117,9 @@ void Image::Upload(Context &context) {
             else if (!IsEmpty(written))
                 UploadBox(part, written);
         }
+    // A target may show before anybody has drawn to it, and new memory holds old pictures.
+    for (uint32_t level = 0; level < shape.levels && isNew && shape.isDrawnTo; ++level)
+        glClearTexImage(name_, GLint(level), shape.format->channels, shape.format->type, nullptr);
     if (std::exchange(areLevelsDue_, false) || (isNew && hasMadeLevels_)) glGenerateMipmap(shape.target);
 }
 

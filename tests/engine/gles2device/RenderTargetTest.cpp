@@ -94,6 +94,22 @@ TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
     }
 }
 
+// A graphics card hands out memory as others have left it.
+TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
+    static const auto allocate = glTexStorage2D;
+    ReplacedCommand dirty(glTexStorage2D,
+                          [](GLenum target, GLsizei levels, GLenum format, GLsizei width, GLsizei height) {
+                              allocate(target, levels, format, width, height);
+                              const std::vector<uint32_t> old(size_t(width * height), kRed);
+                              for (GLint level = 0; level < levels; ++level)
+                                  glTexSubImage2D(target, level, 0, 0, width >> level, height >> level, GL_BGRA,
+                                                  GL_UNSIGNED_BYTE, old.data());
+                          });
+    Read(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}));
+    for (const char *level : {"0", "3"})
+        EXPECT_EQ(ShadeOne("sampler2D", std::string("textureLod(t, uv, ") + level + ")"), 0u) << level;
+}
+
 // A driver without immutable storage.
 TEST_F(RenderTargetTest, DrawsToTexturesThatAreMadeLevelByLevel) {
     ReplacedCommand none(glTexStorage2D, nullptr);
