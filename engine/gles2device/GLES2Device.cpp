@@ -59,6 +59,7 @@ bool GLES2Device::Initialize(SwapChainParam &param) {
     SetInitialized(swapChain_);
     ResetStates();
     if (gl::glAlphaFunc) gl::glDisable(gl::GL_ALPHA_TEST);
+    gl::glDisable(gl::GL_DITHER); // some colours are packed numbers
     // Desktop OpenGL, which alone has this function, ignores a shader's point size until it is told.
     if (gl::glPointSize) gl::glEnable(gl::GL_PROGRAM_POINT_SIZE);
     return true;

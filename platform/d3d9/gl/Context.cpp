@@ -12,6 +12,7 @@ Context::Context() {
     glGenVertexArrays(1, &attributes);
     glBindVertexArray(attributes);
     glEnable(GL_PROGRAM_POINT_SIZE);
+    glDisable(GL_DITHER);
 }
 
 void Context::Discard(NameKind kind, GLuint name) {
