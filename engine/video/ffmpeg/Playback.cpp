@@ -33,7 +33,9 @@ void Playback::Start(PictureFormat format) {
 
 void Playback::SetPaused(bool isPaused) {
     timeline_.SetPaused(isPaused);
-    if (audio_) audio_->SetPaused(isPaused);
+    std::lock_guard lock(mutex_);
+    resumesSound_ = !isPaused && isSeeking_;
+    if (audio_ && !resumesSound_) audio_->SetPaused(isPaused);
 }
 
 void Playback::RequestSeek(Seek seek) {
@@ -60,6 +62,7 @@ void Playback::Run(std::stop_token stop) {
     for (std::unique_lock lock(mutex_); !stop.stop_requested(); lock.lock()) {
         const std::optional<Seek> seek = std::exchange(seek_, std::nullopt);
         isSeeking_ = seek.has_value();
+        if (!isSeeking_ && std::exchange(resumesSound_, false) && audio_) audio_->SetPaused(false);
         interruption_ = {};
         const std::stop_token interruption = interruption_.get_token();
         lock.unlock();

@@ -53,9 +53,10 @@ private:
     std::atomic<int> audioTrack_;
     std::atomic<bool> hasSeekFailed_ = false;
 
-    mutable std::mutex mutex_; // of these three
+    mutable std::mutex mutex_; // of these four
     std::optional<Seek> seek_;
     bool isSeeking_ = false;
+    bool resumesSound_ = false;     // once the seek is over: the output still has the old place
     std::stop_source interruption_; // ends the parse thread's wait; a new one after each seek
 
     Packet held_; // the parse thread's: read, and not yet queued
