@@ -4,7 +4,6 @@
 #include "engine/toolkit/font/FontManager.h"
 #include "platform/Fonts.h"
 #include "tests/engine/render/RendererRig.h"
-#include "tests/support/CapturedLog.h"
 
 namespace kivo::render {
 namespace {
@@ -132,11 +131,11 @@ TEST_F(FontTest, GlyphsAreKeptUntilTheStyleChanges) {
     EXPECT_GT(font.GetPageCount(), 2u);
 
     font.SetSize(400);
-    const tests::CapturedLog log;
     for (int round = 0; round < 3; ++round) EXPECT_EQ(font.GetTextWidth("WM", 2, Encoding::Utf8), 0);
     EXPECT_EQ(font.GetPageCount(), 1u) << "a glyph that is too large opens no page";
-    EXPECT_EQ(log.Lines().size(), 1u) << "it is told once";
-    EXPECT_TRUE(log.Has("Letters of the font \"mono\" at a size of 400 do not fit"));
+    EXPECT_EQ(GetComplaints(), "[ERROR] Letters of the font \"mono\" at a size of 400 do not fit into its textures of "
+                               "256 x 256 pixels\n")
+        << "it is told once";
 }
 
 TEST_F(FontTest, ItCanScaleWithTheScreen) {

@@ -61,11 +61,14 @@ def work_aside(world):
     world.model("robot/robot.gim", room)
 
     def work():
+        begun.set()
         jobs.get()
         room.update()
+    begun = threading.Event()
     worker = threading.Thread(target=work)
     worker.daemon = True
     worker.start()
+    begun.wait()
 
 
 def leave_open(world, scene):
