@@ -21,6 +21,7 @@ public:
         std::lock_guard lock(mutex_);
         waiting_.clear();
         isDraining_ = false;
+        wasResetInPause = isPaused.load();
     }
     void SetVolume(double volume) override { volume_ = volume; }
     double GetVolume() const override { return volume_; }
@@ -53,7 +54,8 @@ public:
     }
 
     std::vector<int16_t> heard;
-    bool wasOpened = false, isPaused = false, isDead = false;
+    bool wasOpened = false, isDead = false;
+    std::atomic<bool> isPaused = false, wasResetInPause = false;
 
 private:
     IAudioPlayerCallback *callback_ = nullptr;
@@ -237,6 +239,18 @@ TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
     decoder->ResetVideo();
     ASSERT_TRUE(Watch(2));
     EXPECT_EQ(shown, Numbers(20, 22));
+}
+
+TEST_F(DecoderTest, AFilmThatGoesOnElsewhereIsNotHeardAtItsOldPlace) {
+    Start(MakeClip("a.mkv", CountingPictures(30) + Sound("0.25", 1.2) + "-g 5 -c:a flac"));
+    ASSERT_TRUE(Watch(1));
+    for (const double place : {0.5, 0.0, 0.5}) {
+        decoder->TogglePause();
+        decoder->SeekToFraction(place);
+        decoder->TogglePause();
+        ASSERT_TRUE(Eventually([&] { return !output->isPaused; }));
+        EXPECT_TRUE(output->wasResetInPause) << place;
+    }
 }
 
 TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
