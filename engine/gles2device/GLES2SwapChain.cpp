@@ -58,7 +58,6 @@ GLES2SwapChain::~GLES2SwapChain() {
     commitDone_.reset();
     if (!mainContext_) return;
     // What others have left for this thread is of no use to the next context.
-    AwaitPublishedGLWork();
     DeleteLeftGLObjects();
     ForgetGPUFrames();
     Contexts().DestroyAllContexts();

@@ -41,11 +41,6 @@ void Await(gl::GLsync fence) {
     gl::glDeleteSync(fence);
 }
 
-// Contexts share everything but framebuffers.
-bool CanDeleteHere(GLObject kind) {
-    return kind == GLObject::Framebuffer ? OnGLThread() : gl::GLContextMgr::GetCurrentContextId() != 0;
-}
-
 } // namespace
 
 void PublishGLWork() {
@@ -69,7 +64,7 @@ void AwaitPublishedGLWork() {
 void DeleteGLObject(GLObject kind, gl::GLuint name) {
     if (!name || !gl::GLContextMgr::Instance().GetMainContextId()) return;
     EnqueueRenderCommand("DeleteObject", [kind, name] {
-        if (CanDeleteHere(kind)) return Delete(kind, name);
+        if (OnGLThread()) return Delete(kind, name);
         std::lock_guard lock(g_mutex);
         g_left.push_back({kind, name});
     });
@@ -81,6 +76,7 @@ void DeleteLeftGLObjects() {
         std::lock_guard lock(g_mutex);
         left.swap(g_left);
     }
+    AwaitPublishedGLWork(); // which may be on them
     for (auto [kind, name] : left) Delete(kind, name);
 }
 

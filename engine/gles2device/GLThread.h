@@ -19,8 +19,9 @@ void PublishGLWork();
 void AwaitPublishedGLWork();
 
 enum class GLObject { Buffer, Texture, Renderbuffer, Framebuffer, Program, Shader };
-// For any thread; behind all commands that are recorded. Where the calling one cannot do it, the thread that draws does
-// at the end of the frame. Nothing for name 0, and when there is no OpenGL any more.
+// For any thread. The one that draws does it, behind all commands that are recorded, or else at the end of its frame:
+// its driver may run later what it has asked for, and another context would be ahead. Nothing for name 0, and when
+// there is no OpenGL any more.
 void DeleteGLObject(GLObject kind, gl::GLuint name);
 void DeleteLeftGLObjects();
 

@@ -226,6 +226,21 @@ TEST_F(BufferTest, IsFilledOnAnotherThread) {
     EXPECT_FALSE(glIsBuffer(name));
 }
 
+// A driver may run what it asks for later, and would bind nothing.
+TEST_F(BufferTest, OnlyTheThreadThatDrawsDeletes) {
+    GLuint buffer = 0;
+    glGenBuffers(1, &buffer);
+    BindBuffer(GL_ARRAY_BUFFER, buffer);
+    std::thread([&] {
+        ASSERT_TRUE(chain->BindContext(0));
+        DeleteGLObject(GLObject::Buffer, buffer);
+        chain->ReleaseContext();
+    }).join();
+    EXPECT_TRUE(glIsBuffer(buffer));
+    chain->Present();
+    EXPECT_FALSE(glIsBuffer(buffer));
+}
+
 // What a context has bound stays bound there when another thread deletes it.
 TEST_F(BufferTest, NothingOfADeletedBufferIsDrawn) {
     for (GLenum target : {GL_ARRAY_BUFFER, GL_ELEMENT_ARRAY_BUFFER}) {
