@@ -309,8 +309,10 @@ std::unique_ptr<rm::RenderTargetImpl> GLES2Device::CreateRenderTargetImpl() {
     return std::make_unique<GLES2RenderTarget>();
 }
 
+// Its end goes behind the frames that are uploaded to it.
 std::shared_ptr<dyntex::IDynamicTexture> GLES2Device::CreateDynamicTexture() {
-    return dyntex::CreateDynamicTextureGLPBO();
+    auto made = dyntex::CreateDynamicTextureGLPBO();
+    return {made.get(), [made](auto *) mutable { EnqueueRenderCommand("DeleteObject", [last = std::move(made)] {}); }};
 }
 
 std::unique_ptr<rm::RenderSurfaceImpl> GLES2Device::CreateTextureSurfaceImpl(rm::TextureImpl &texture, uint32_t level,

@@ -4,7 +4,9 @@
 #include "engine/gles2device/GLES2Caps.h"
 #include "engine/gles2device/GLES2Pipeline.h"
 #include "engine/gles2device/GLES2SwapChain.h"
+#include "engine/gles2device/GLES2Texture.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
+#include "tests/engine/gles2device/HeldRenderThread.h"
 #include "tests/support/RecordedCommands.h"
 
 #include <thread>
@@ -138,6 +140,12 @@ TEST_P(DeviceTest, AFilmPlaysOnATexture) {
         EXPECT_EQ(Show([&] { DrawPicture(texture); }), shown) << Errors();
         film->pixel = 0xff0000ff;
     }
+
+    Resource undrawn = ResourceManager::Instance().CreateDynamicTexture(film);
+    const gl::GLuint name = static_cast<GLES2Texture *>(undrawn->GetTextureImpl())->GetName();
+    const HeldRenderThread held;
+    undrawn.reset();
+    EXPECT_EQ(gl::glIsTexture(name), GetParam()) << "the thread that draws may still upload to it";
 }
 
 TEST_P(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
