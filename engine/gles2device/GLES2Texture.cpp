@@ -277,6 +277,7 @@ void GLES2Texture::Write(uint32_t level, uint32_t face, Position to, const Block
     const bool isWhole = block.width == whole.width && block.height == whole.height && block.depth == whole.depth;
     auto write = [object = GetObject(), level, face, to, isWhole, part = block](const void *pixels) mutable {
         part.pixels = pixels;
+        if (OnGLThread()) AwaitPublishedGLWork(); // the loader's pixels come first
         BindTexture(kUploadUnit, object.target, object.name);
         if (isWhole)
             object.SpecifyLevel(level, face, part); // the GPU may go on with the old pixels

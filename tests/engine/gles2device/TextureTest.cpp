@@ -12,6 +12,7 @@
 #include "engine/kvimage/SurfaceDataBitmap.h"
 #include "engine/kvimage/SurfaceDataSharedMemory.h"
 #include "engine/kvimage/Volume.h"
+#include "tests/support/RecordedCommands.h"
 
 #include <cstring>
 #include <thread>
@@ -327,6 +328,17 @@ TEST_F(TextureTest, IsMadeOnAnotherThread) {
     AwaitPublishedGLWork();
     Read(texture);
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 3)"), kWhite);
+}
+
+TEST_F(TextureTest, IsWrittenBehindTheWorkOfTheThreadThatMadeIt) {
+    std::thread([&] {
+        ASSERT_TRUE(chain->BindContext(0));
+        ASSERT_TRUE(Make({.levels = Levels(1)}));
+        chain->ReleaseContext();
+    }).join();
+    tests::RecordedCommands<&glWaitSync, &glTexImage2D> commands;
+    Update({.surface = Plain(8, 8, kGreen)->GetData().get()});
+    EXPECT_THAT(commands.Take(), ElementsAre(testing::StartsWith("glWaitSync"), testing::StartsWith("glTexImage2D")));
 }
 
 } // namespace
