@@ -54,6 +54,7 @@ std::optional<Driver> Ask() {
     Driver driver{.identifier = {GetText(GL_RENDERER), ParseDriverVersion(GetText(GL_VERSION))},
                   .longestSide = std::min(GetNumber(GL_MAX_TEXTURE_SIZE), GetNumber(GL_MAX_RENDERBUFFER_SIZE)),
                   .longestVolumeSide = GetNumber(GL_MAX_3D_TEXTURE_SIZE),
+                  .clearsTextures = extensions.find("ARB_clear_texture") != extensions.npos,
                   .compressedFormats = gl::GetCompressedFormats(),
                   .sampleCounts = FindSampleCounts()};
     for (const auto &[name, id] : kVendorIds)

@@ -20,6 +20,7 @@ struct Driver {
     uint32_t longestVolumeSide = 0;
     uint32_t maxAnisotropy = 1;
     float maxPointSize = 1;
+    bool clearsTextures = false;             // a command newer than the OpenGL that is asked for
     std::vector<uint32_t> compressedFormats; // OpenGL's
     std::vector<uint32_t> sampleCounts;      // ascending
 };

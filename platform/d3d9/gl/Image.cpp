@@ -1,5 +1,7 @@
 #include "platform/d3d9/gl/Image.h"
 
+#include "platform/d3d9/gl/Driver.h"
+
 #include <algorithm>
 
 namespace platform::d3d9 {
@@ -118,8 +120,9 @@ void Image::Upload(Context &context) {
                 UploadBox(part, written);
         }
     // A target may show before anybody has drawn to it, and new memory holds old pictures.
-    for (uint32_t level = 0; level < shape.levels && isNew && shape.isDrawnTo; ++level)
-        glClearTexImage(name_, GLint(level), shape.format->channels, shape.format->type, nullptr);
+    if (isNew && shape.isDrawnTo && Driver::Get()->clearsTextures)
+        for (uint32_t level = 0; level < shape.levels; ++level)
+            glClearTexImage(name_, GLint(level), shape.format->channels, shape.format->type, nullptr);
     if (std::exchange(areLevelsDue_, false) || (isNew && hasMadeLevels_)) glGenerateMipmap(shape.target);
 }
 

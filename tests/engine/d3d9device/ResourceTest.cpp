@@ -5,9 +5,21 @@
 #include "engine/kvimage/SurfaceArray.h"
 #include "engine/kvimage/Volume.h"
 #include "engine/rm/UpdateCommand.h"
+#include "platform/GLContext.h"
 #include "tests/engine/d3d9device/Rig.h"
 
 #include <thread>
+
+constexpr char kLacks[] = "MESA_EXTENSION_OVERRIDE";
+
+// In front of the driver's, which may jump to null where it lacks the extension.
+extern "C" [[gnu::visibility("default")]] void glClearTexImage(unsigned texture, int level, unsigned format,
+                                                               unsigned type, const void *data) {
+    if (std::getenv(kLacks)) std::abort();
+    static const auto clear =
+        reinterpret_cast<decltype(&glClearTexImage)>(platform::GLContext::GetFunction("glClearTexImage"));
+    clear(texture, level, format, type, data);
+}
 
 namespace kivo::device {
 namespace {
@@ -194,6 +206,13 @@ TEST_F(D3D9Resources, AnotherThreadMakesAndDropsThemWhileFramesAreDrawn) {
     });
     while (!isDone) ASSERT_EQ(Show([&] { Draw({.color = kBlue}); }), "bbbb bbbb");
     EXPECT_EQ(Show([&] { gpu.Use(*effect), gpu->Draw(draw); }), "gggg gggg");
+}
+
+TEST_F(D3D9Resources, TargetsNeedNoCommandThatTheDriverLacks) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv(kLacks, "-GL_ARB_clear_texture", true);
+    EXPECT_EXIT((ShowTexture(MakeTargetTexture()), std::_Exit(0)), testing::ExitedWithCode(0), "");
+    unsetenv(kLacks);
 }
 
 // Frames of one row.
