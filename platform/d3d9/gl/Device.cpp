@@ -371,8 +371,8 @@ private:
     void DropContext() {
         std::lock_guard lock(contextLock_);
         context_.reset();
+        if (gl_) GLContext::Release(); // first, for the driver may still be at work in it on a thread of its own
         preparingGL_.reset();
-        if (gl_) GLContext::Release();
         gl_.reset();
     }
 
