@@ -427,7 +427,9 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
                                    .face = uint32_t(change.place.face),
                                    .surface = change.pixels.get()};
     const auto command = rm::UpdateTextureCommand::Create(update, change.pixels);
-    const bool mayFill = TextureMgr::Instance().MayFillTextures();
+    // The loader's context could be ahead of what the thread that draws has asked of the texture before.
+    const bool mayFill = !TextureMgr::IsLoaderThread();
+    if (mayFill) FinishWork(); // which may have older pixels
     std::unique_lock lock(deviceMutex_);
     const std::shared_ptr<Picture> picture = GetPicture();
     if (mayFill && picture->desc.levels) PutOnDevice(*picture); // what the loader has left comes first

@@ -340,7 +340,7 @@ void TextureMgr::UpdateFrame() {
     FinishWork();
 }
 
-static bool IsLoaderThread() {
+bool TextureMgr::IsLoaderThread() {
     const game::IAsyncLoader *loader = g_interfaces.asyncLoader;
     return loader && loader->GetThreadId() == sys::CurrentThreadId();
 }

@@ -95,6 +95,7 @@ public:
     // --- For textures
 
     const std::shared_ptr<rm::KVResource> &GetCheckerTexture() const { return checker_; }
+    static bool IsLoaderThread();
     // Whether the calling thread may use the device. The loader thread may only if it is configured so.
     static bool IsDeviceHere();
     // Whether it may also make textures there, beside a thread that draws. Not every driver bears that.

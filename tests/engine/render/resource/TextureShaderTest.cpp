@@ -134,26 +134,48 @@ TEST_F(TextureShaderTest, ThePicturesSmallerLevelsFollowOnce) {
 }
 
 TEST_F(TextureShaderTest, TheLoaderThreadTakesTheStagesAlong) {
-    files.loader.SetThreadedGPURes(false);
-    source = Make(0xff123456);
+    for (bool threaded : {false, true}) {
+        files.loader.SetThreadedGPURes(threaded);
+        source = Make(0xff123456);
+        target = Make(0);
+        shader->SetTarget(target.get());
+        shader->AddStage(TSOP_COPY, {});
+        shader->SetTextureParam(0, 0, source.get());
+        common::AsyncData *task = nullptr;
+        EXPECT_TRUE(shader->Execute(common::AsyncPriority::High, &task));
+        ASSERT_TRUE(task);
+        EXPECT_FALSE(shader->Execute()) << "it is empty again";
+        const auto &impl = static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl());
+        const size_t writes = impl.writes.size();
+        task->StartLoad();
+        files.loader.WaitTask(task);
+        EXPECT_EQ(task->GetProgress(), 0);
+        task->Release();
+        EXPECT_EQ(impl.writes.size(), writes) << "it could be ahead of the thread that draws";
+        mgr.UpdateFrame();
+        EXPECT_EQ(impl.writes.size(), writes + 1);
+        EXPECT_EQ(Read(target), 0xff123456u);
+    }
+}
+
+TEST_F(TextureShaderTest, WhoPaintsBehindTheLoaderIsOnTop) {
     target = Make(0);
-    shader->SetTarget(target.get());
-    shader->AddStage(TSOP_COPY, {});
-    shader->SetTextureParam(0, 0, source.get());
+    const auto copy = [&](uint32_t colour, common::AsyncPriority priority, common::AsyncData **task) {
+        source = Make(colour);
+        shader->SetTarget(target.get());
+        shader->AddStage(TSOP_COPY, {});
+        shader->SetTextureParam(0, 0, source.get());
+        EXPECT_TRUE(shader->Execute(priority, task));
+    };
     common::AsyncData *task = nullptr;
-    EXPECT_TRUE(shader->Execute(common::AsyncPriority::High, &task));
+    copy(0xff111111, common::AsyncPriority::High, &task);
     ASSERT_TRUE(task);
-    EXPECT_FALSE(shader->Execute()) << "it is empty again";
-    const auto &impl = static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl());
-    const size_t writes = impl.writes.size();
     task->StartLoad();
     files.loader.WaitTask(task);
-    EXPECT_EQ(task->GetProgress(), 0);
     task->Release();
-    EXPECT_EQ(impl.writes.size(), writes) << "that thread may not use the device";
+    copy(0xff222222, common::AsyncPriority::None, nullptr);
     mgr.UpdateFrame();
-    EXPECT_EQ(impl.writes.size(), writes + 1);
-    EXPECT_EQ(Read(target), 0xff123456u);
+    EXPECT_EQ(static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl()).lastBytes[0], 0x22);
 }
 
 } // namespace
