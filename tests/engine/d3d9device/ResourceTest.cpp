@@ -10,12 +10,13 @@
 
 #include <thread>
 
-constexpr char kLacks[] = "MESA_EXTENSION_OVERRIDE";
+extern "C" const unsigned char *glGetString(unsigned what);
 
 // In front of the driver's, which may jump to null where it lacks the extension.
 extern "C" [[gnu::visibility("default")]] void glClearTexImage(unsigned texture, int level, unsigned format,
                                                                unsigned type, const void *data) {
-    if (std::getenv(kLacks)) std::abort();
+    constexpr unsigned extensions = 0x1F03;
+    if (!std::strstr(reinterpret_cast<const char *>(glGetString(extensions)), "GL_ARB_clear_texture")) std::abort();
     static const auto clear =
         reinterpret_cast<decltype(&glClearTexImage)>(platform::GLContext::GetFunction("glClearTexImage"));
     clear(texture, level, format, type, data);
@@ -210,9 +211,9 @@ TEST_F(D3D9Resources, AnotherThreadMakesAndDropsThemWhileFramesAreDrawn) {
 
 TEST_F(D3D9Resources, TargetsNeedNoCommandThatTheDriverLacks) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    setenv(kLacks, "-GL_ARB_clear_texture", true);
+    setenv("MESA_EXTENSION_OVERRIDE", "-GL_ARB_clear_texture", true);
     EXPECT_EXIT((ShowTexture(MakeTargetTexture()), std::_Exit(0)), testing::ExitedWithCode(0), "");
-    unsetenv(kLacks);
+    unsetenv("MESA_EXTENSION_OVERRIDE");
 }
 
 // Frames of one row.
