@@ -58,6 +58,8 @@ void MultisampleBuffer::Resolve() const {
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     const bool scissors = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT); // the window may have grown, and is undefined where no picture comes
     glBlitFramebuffer(0, 0, size_.width, size_.height, 0, 0, size_.width, size_.height, GL_COLOR_BUFFER_BIT,
                       GL_NEAREST);
     if (scissors) glEnable(GL_SCISSOR_TEST);

@@ -104,6 +104,8 @@ void CopyToWindow(Context &context, IDirect3DSurface9 &source, Size window) {
     const CopySide read(context, GL_READ_FRAMEBUFFER, source);
     const Size size{int(GetShape(source).width), int(GetShape(source).height)};
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glClearColor(0, 0, 0, 0);
+    glClear(GL_COLOR_BUFFER_BIT); // the window may have grown, and is undefined where no picture comes
     glBlitFramebuffer(0, 0, size.width, size.height, 0, window.height, window.width, 0, GL_COLOR_BUFFER_BIT,
                       size == window ? GL_NEAREST : GL_LINEAR);
 }

@@ -1,5 +1,6 @@
 #include "MainContext.h"
 
+#include "engine/gl/MultisampleBuffer.h"
 #include "engine/gl/StateTracking.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Surface.h"
@@ -97,6 +98,19 @@ TEST_F(GLContextMgrTest, GivesThreadsClonesThatShareAllObjects) {
     std::vector<uint32_t> ids{99};
     manager_.ListContextIds(ids);
     EXPECT_THAT(ids, ElementsAre());
+}
+
+TEST_F(GLContextMgrTest, AWindowThatHasGrownIsBlackBesideItsSmoothedPicture) {
+    glClearColor(1, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT); // as the driver may leave it
+    MultisampleBuffer smaller;
+    smaller.SetSamples(4, {32, 32});
+    glClear(GL_COLOR_BUFFER_BIT);
+    smaller.Resolve();
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    std::array<uint8_t, 6> seen{};
+    glReadPixels(31, 0, 2, 1, GL_RGB, GL_UNSIGNED_BYTE, seen.data());
+    EXPECT_THAT(seen, ElementsAre(255, 0, 0, 0, 0, 0));
 }
 
 TEST_F(GLContextMgrTest, AnswersEveryRequestForAPicture) {
