@@ -438,8 +438,8 @@ void TextureBase::Upload(const TexturePixels::Change &change) {
     if (texture && mayFill)
         texture->Update(command);
     else
-        FinishLater([this, command] {
-            if (CreateDeviceTexture()) GetPicture()->texture->Update(command);
+        FinishLater([this, picture, command] { // a reload has brought other pixels, and maybe another size
+            if (GetPicture() == picture && CreateDeviceTexture()) picture->texture->Update(command);
         });
 }
 

@@ -178,5 +178,23 @@ TEST_F(TextureShaderTest, WhoPaintsBehindTheLoaderIsOnTop) {
     EXPECT_EQ(static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl()).lastBytes[0], 0x22);
 }
 
+TEST_F(TextureShaderTest, WhatTheLoaderHasPaintedEndsWithAReload) {
+    files.WritePicture("a.png", "ww ww");
+    target = mgr.CreateTexture("a.png");
+    shader->SetTarget(target.get());
+    shader->AddStage(TSOP_ADD_COLOR, {0, 0, 2, 2});
+    common::AsyncData *task = nullptr;
+    EXPECT_TRUE(shader->Execute(common::AsyncPriority::High, &task));
+    ASSERT_TRUE(task);
+    task->StartLoad();
+    files.loader.WaitTask(task);
+    EXPECT_EQ(task->GetProgress(), 0);
+    task->Release();
+    files.WritePicture("a.png", "rr rr");
+    mgr.ReloadTexture("a.png");
+    mgr.UpdateFrame();
+    EXPECT_TRUE(static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl()).writes.empty());
+}
+
 } // namespace
 } // namespace kivo::render
