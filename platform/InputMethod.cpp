@@ -17,7 +17,7 @@ namespace platform {
 
 namespace {
 
-bool s_isWanted = true;
+bool s_isWanted = false; // on, it would keep letter keys from games played by whoever writes Chinese
 std::optional<Rect> s_dialogsCaret, s_fieldsCaret; // a dialog's field takes the keyboard from the program's own
 std::string s_composition;
 

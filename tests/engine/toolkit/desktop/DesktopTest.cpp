@@ -145,7 +145,6 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
             return isKept;
         },
         nullptr);
-    platform::EnableInputMethod(false);
     ASSERT_EQ(std::system("xdotool key w shift+a Return"), 0); // at once, so that each is followed by the next
     EXPECT_TRUE(Hears({"key down 87 0 0", "char 119", "key up 87 0", "key down 65 1 0", "char 65", "char 13"}));
     EXPECT_TRUE(Hears("xdotool key --delay 2000 dead_acute e", {"char 233"}));
@@ -156,6 +155,7 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     EXPECT_EQ(s_asked, 0);
     platform::EnableInputMethod(true);
     EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
+    platform::EnableInputMethod(false);
     SDL_SetEventFilter(s_filter, nullptr);
 }
 
