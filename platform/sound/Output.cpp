@@ -39,8 +39,14 @@ Output::~Output() {
     opener_ = {};
     unheard_ = {};
     isEnding_ = true;
-    if (device_) hasFaded_.try_acquire_for(std::chrono::milliseconds(50)); // it may have died
-    CloseDriver();
+    if (!device_ || hasFaded_.try_acquire_for(std::chrono::seconds(1))) {
+        CloseDriver();
+        return;
+    }
+    // The sound server does not answer, and closing would wait for it: the process's end closes what is open.
+    SDL_DelEventWatch(Watch, this);
+    for (const uint32_t device : {device_, microphone_.load()})
+        SDL_PauseAudioDevice(device, 1); // asks for nothing more
 }
 
 bool Output::Open() {
@@ -73,7 +79,13 @@ void Output::BeginOpening() {
 
 void Output::TakeDefaultDevice() {
     CleanUpWithThread();
-    if (device_) SDL_CloseAudioDevice(std::exchange(device_, 0));
+    if (device_) {
+        driver_ = SDL_GetCurrentAudioDriver();
+        SDL_CloseAudioDevice(std::exchange(device_, 0));
+    } else if (driver_ && !microphone_) { // the sound server has ended, and SDL does not look for a new one
+        SDL_AudioInit(driver_);
+        haveDevicesChanged_ = false;
+    }
     // Sounds wait for a device that comes soon, so that their beginnings are heard.
     static constexpr std::chrono::milliseconds kPatience(250);
     unheard_ = Worker([this](std::stop_token stop) {
@@ -87,14 +99,16 @@ void Output::TakeDefaultDevice() {
         unheard_ = Worker([this](std::stop_token stop) { PassTime(stop); });
 }
 
-void Output::PassTime(std::stop_token stop) const {
+void Output::PassTime(std::stop_token stop) {
     using namespace std::chrono;
     using Frames = duration<int64_t, std::ratio<1, Mixer::kRate>>;
     std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;
     const auto start = steady_clock::now();
     for (Frames passed(0); SleepFor(start + duration_cast<nanoseconds>(passed) - steady_clock::now(), stop);
-         passed += Frames(Mixer::kBlockFrames))
+         passed += Frames(Mixer::kBlockFrames)) {
         source_(samples);
+        if (driver_ && !isOpening_ && passed >= seconds(2)) haveDevicesChanged_ = true; // so it is tried again
+    }
 }
 
 void Output::Play(std::span<int16_t> samples) {

@@ -50,7 +50,7 @@ private:
     void CloseDriver();
     void BeginOpening();
     void TakeDefaultDevice();
-    void PassTime(std::stop_token stop) const;
+    void PassTime(std::stop_token stop);
     void Play(std::span<int16_t> samples);
     void WaitForDevice();
     static int Watch(void *self, SDL_Event *event);
@@ -59,6 +59,7 @@ private:
     uint32_t device_ = 0;
     std::atomic<uint32_t> microphone_ = 0;
     bool hasDriver_ = false;
+    const char *driver_ = nullptr; // the name of one that has been heard
     std::atomic<bool> haveDevicesChanged_ = false;
     std::atomic<bool> isEnding_ = false;
     std::binary_semaphore hasFaded_{0};
