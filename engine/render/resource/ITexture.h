@@ -60,6 +60,7 @@ struct LockedPixels {
     int32_t pitch = 0; // bytes from row to row
     int32_t width = 0; // of the part that is locked
     int32_t height = 0;
+    uint32_t picture = 0; // another one after a reload
 };
 
 inline constexpr math3d::Rect kWholeTexture{0, 0, 1, 1};

@@ -408,11 +408,13 @@ void TextureBase::Unlock(int32_t level, int32_t face) {
 // The device gives nothing back, but what nobody has written yet is what the file says, or black.
 TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const {
     const IntRect size = GetLevelRect(place.level);
-    const auto levels = HasFile() ? ReadTextureFile(GetName(), place.level > 0).levels : nullptr;
-    const auto surface = levels ? levels->GetSurface(uint32_t(place.level), uint32_t(place.face)) : nullptr;
-    if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
-        int32_t(surface->GetHeight()) == size.bottom)
-        return CopyPixels(*surface->GetData(), size);
+    const auto levels = HasFile() ? ReadTextureFileAgain(GetPicture()->path, place.level > 0).levels : nullptr;
+    for (uint32_t level = 0; levels && level < levels->GetLevelCount(); ++level) { // it may have been read without some
+        const auto surface = levels->GetSurface(level, uint32_t(place.face));
+        if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
+            int32_t(surface->GetHeight()) == size.bottom)
+            return CopyPixels(*surface->GetData(), size);
+    }
     auto pixels = SurfaceDataBitmap::Create(uint32_t(size.right), uint32_t(size.bottom), GetFormat(), kRowAlignment);
     if (pixels) std::memset(pixels->GetData(), 0, pixels->GetSize());
     return pixels;

@@ -82,10 +82,8 @@ bool LacksLevels(const Pyramid &levels) {
            !levels.GetPixelFormat().IsCompressed();
 }
 
-} // namespace
-
-TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
-    TextureFile result{.path = TextureMgr::Instance().ResolveTextureName(name)};
+TextureFile Read(const std::string &name, const std::string &path, bool allLevels, uint32_t skipped) {
+    TextureFile result{.path = path};
     const game::FilePtr file = game::OpenOrReport("Texture file", result.path.c_str());
     if (!file) return result;
     const auto image = image::ImageLoader::Instance().Load(file->GetSharedData(), file->GetSize());
@@ -95,8 +93,7 @@ TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
         common::LogWarning("Failed to load image %s", result.path.c_str());
         return result;
     }
-    if (const uint32_t skipped = TextureMgr::Instance().GetSkipLevel();
-        image->GetFileType() == image::ImageFileType::DDS)
+    if (image->GetFileType() == image::ImageFileType::DDS)
         levels->DropLevels(std::min(skipped, levels->GetLevelCount() - 1));
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
@@ -108,5 +105,14 @@ TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
     if (result.alphaLevels && LacksLevels(*result.alphaLevels)) result.alphaLevels->GenerateMipmaps();
     return result;
 }
+
+} // namespace
+
+TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
+    const TextureMgr &textures = TextureMgr::Instance();
+    return Read(name, textures.ResolveTextureName(name), allLevels, textures.GetSkipLevel());
+}
+
+TextureFile ReadTextureFileAgain(const std::string &path, bool allLevels) { return Read(path, path, allLevels, 0); }
 
 } // namespace kivo::render

@@ -27,5 +27,7 @@ struct TextureFile {
 // For any thread. What is wrong with the file is in the log; a missing one leaves no line. `allLevels` makes the
 // smaller levels of a picture that comes without any, so that it stays calm in the distance.
 TextureFile ReadTextureFile(const std::string &name, bool allLevels);
+// The file that was read under this path, with all that it has, whatever has been set since.
+TextureFile ReadTextureFileAgain(const std::string &path, bool allLevels);
 
 } // namespace kivo::render

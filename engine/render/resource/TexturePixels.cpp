@@ -60,7 +60,8 @@ bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRec
                pixels.GetData() + size_t(rect.top) * pixels.GetPitch() + size_t(rect.left) * pixelSize / pixelsInUnit,
            .pitch = int32_t(pixels.GetPitch()),
            .width = rect.right - rect.left,
-           .height = rect.bottom - rect.top};
+           .height = rect.bottom - rect.top,
+           .picture = picture_};
     return true;
 }
 
@@ -107,6 +108,7 @@ void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Cha
 
 void TexturePixels::Forget() {
     std::lock_guard lock(mutex_);
+    ++picture_;
     for (auto &[place, level] : levels_) level.Replace(nullptr);
 }
 

@@ -35,13 +35,14 @@ SurfaceDataPtr View(const LockedPixels &pixels, image::PixelFormat format) {
 }
 
 // A copy of the largest level in the format that stages work in; empty, and logged, when there is none.
-SurfaceDataPtr ReadPixels(ITexture &texture) {
+SurfaceDataPtr ReadPixels(ITexture &texture, uint32_t *picture = nullptr) {
     LockedPixels locked;
     SurfaceDataPtr copy;
     if (texture.Lock(locked, true)) {
         const SurfaceDataPtr pixels = View(locked, texture.GetFormat());
         const bool isRight = texture.GetFormat() == kStageFormat;
         copy = isRight ? CopyPixels(*pixels, {0, 0, locked.width, locked.height}) : pixels->Convert(kStageFormat);
+        if (picture) *picture = locked.picture;
         texture.Unlock();
     }
     if (!copy)
@@ -73,10 +74,11 @@ bool ShaderData::Run() {
         common::LogError("Target texture is NULL");
         return false;
     }
-    const SurfaceDataPtr pixels = ReadPixels(*target);
+    uint32_t picture = 0;
+    const SurfaceDataPtr pixels = ReadPixels(*target, &picture);
     if (!pixels) return false;
     for (const TextureStage &stage : stages) Run(stage, *pixels);
-    return WritePixels(*target, pixels);
+    return WritePixels(*target, pixels, picture);
 }
 
 void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
@@ -97,7 +99,10 @@ void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
     // What of it lies in the target, which may have been set after the stage.
     const int32_t columns = std::min(region.right, size.width) - region.left;
     const int32_t rows = std::min(region.bottom, size.height) - region.top;
-    if (columns == width && rows == height) return RunStage(stage, region, source.get(), pixels);
+    if (columns == width && rows == height) { // the region itself may reach beyond both
+        region = {region.left, region.top, region.left + width, region.top + height};
+        return RunStage(stage, region, source.get(), pixels);
+    }
     common::LogError("TextureShader: Texture [%s] size (%d*%d) not match (%d*%d)", (*texture)->GetName(), width, height,
                      columns, rows);
 }

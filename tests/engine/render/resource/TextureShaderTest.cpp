@@ -119,6 +119,16 @@ TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
     EXPECT_TRUE(files.log.Has("Target texture is NULL"));
 }
 
+TEST_F(TextureShaderTest, ARegionMayReachBeyondBothPictures) {
+    source = Make(0xff123456, 2);
+    target = Make(0, 2);
+    ASSERT_TRUE(shader->AddStage(TSOP_COPY, {0, 0, 512, 512})); // the target is not known yet
+    shader->SetTextureParam(0, 0, source.get());
+    shader->SetTarget(target.get());
+    EXPECT_TRUE(shader->Execute());
+    EXPECT_EQ(Read(target, 1, 1), 0xff123456u);
+}
+
 TEST_F(TextureShaderTest, ThePicturesSmallerLevelsFollowOnce) {
     files.WritePicture("a.png", "rr rr");
     const TexturePtr textures[] = {mgr.CreateTexture("a.png"), Make(0, 2)};
@@ -194,6 +204,26 @@ TEST_F(TextureShaderTest, WhatTheLoaderHasPaintedEndsWithAReload) {
     mgr.ReloadTexture("a.png");
     mgr.UpdateFrame();
     EXPECT_TRUE(static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl()).writes.empty());
+}
+
+TEST_F(TextureShaderTest, WhatIsPaintedOnAPictureEndsWithItsReload) {
+    struct : game::IFileListener {
+        void OnFileOpened(std::string_view name, const game::IFile *) override {
+            if (name.ends_with("brush.png")) TextureMgr::Instance().ReloadTexture("a.png");
+        }
+    } reloader;
+    files.WritePicture("a.png", "ww ww");
+    files.WritePicture("brush.png", "bb bb");
+    target = mgr.CreateTexture("a.png");
+    source = mgr.CreateTexture("brush.png");
+    files.WritePicture("a.png", "rr rr");
+    shader->SetTarget(target.get());
+    shader->AddStage(TSOP_COPY, {});
+    shader->SetTextureParam(0, 0, source.get());
+    common::g_interfaces.resFileSystem->AddFileListener(&reloader);
+    shader->Execute(); // which reads the brush after the target
+    common::g_interfaces.resFileSystem->RemoveFileListener(&reloader);
+    EXPECT_EQ(Read(target) & 0xffffff, 0xff0000u);
 }
 
 } // namespace

@@ -537,6 +537,15 @@ TEST_F(TextureTest, FilesHaveVariants) {
     EXPECT_EQ(mgr.ResolveTextureName("a.png"), "a.png");
 }
 
+TEST_F(TextureTest, ItsPixelsAreOfTheFileThatWasLoaded) {
+    files.WritePicture("a.png", "r");
+    files.WritePicture("a_hd.png", "gg gg");
+    const TexturePtr texture = mgr.CreateTexture("a.png");
+    mgr.SetTextureAppendix("_hd");
+    EXPECT_EQ(ReadPixel(texture, 0, 0), 0xff0000u);
+    mgr.SetTextureAppendix(nullptr);
+}
+
 TEST_F(TextureTest, TheSizesOfFilesAreRemembered) {
     for (int i = 0; i < 52; ++i) files.WritePicture(std::to_string(i) + ".png", i % 2 ? "rg" : "rgb");
     for (int i = 0; i < 52; ++i)
