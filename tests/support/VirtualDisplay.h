@@ -30,6 +30,7 @@ public:
         setenv("DISPLAY", display.c_str(), 1);
         setenv("LC_ALL", "C.UTF-8", 1); // keys type more than ASCII
         unsetenv("SDL_VIDEODRIVER");
+        setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); // one that is started now would use the server for ever
         if (ready_) windowManager_ = Start({"jwm"});
         // A window that is shown while the window manager starts may be overlooked.
         for (int tries = 0; windowManager_ && tries < 500; ++tries) {
