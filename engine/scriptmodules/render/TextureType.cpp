@@ -75,7 +75,9 @@ public:
         if (!texture.Lock(*this, read)) Raise(PyExc_RuntimeError, "texture lock failed!");
     }
     ~ScopedPixels() { texture_.Unlock(); }
-    size_t GetByteCount() const { return size_t(pitch) * size_t(height); }
+    size_t GetRowSize() const { return size_t(width) * sizeof(uint32_t); }
+    size_t GetByteCount() const { return GetRowSize() * size_t(height); }
+    uint8_t *GetRow(int32_t y) const { return data + ptrdiff_t(y) * pitch; } // a clip's lie apart
 
 private:
     ITexture &texture_;
@@ -86,7 +88,9 @@ Ref GetData(Self<Texture> self, Opt<bool> isReadOnly) {
     const TexturePtr texture = Hold(&*self);
     const ScopedPixels pixels(*texture, true);
     const Ref array = MakePixelArray(pixels.GetByteCount() / sizeof(uint32_t));
-    std::memcpy(GetArrayBytes(array.Get()).data(), pixels.data, pixels.GetByteCount());
+    std::byte *bytes = GetArrayBytes(array.Get()).data();
+    for (int32_t y = 0; y < pixels.height; ++y, bytes += pixels.GetRowSize())
+        std::memcpy(bytes, pixels.GetRow(y), pixels.GetRowSize());
     self.Held().arePixelsReadOnly = isReadOnly;
     self.Held().pixels = array;
     return array;
@@ -99,7 +103,11 @@ void FlushData(Self<Texture> self, PyObject *array) {
     const std::span<std::byte> bytes = GetArrayBytes(array);
     if (bytes.size() != ScopedPixels(*self, true).GetByteCount())
         Raise(PyExc_ValueError, "the array has changed its length!");
-    if (!self.Held().arePixelsReadOnly) std::memcpy(ScopedPixels(*self, false).data, bytes.data(), bytes.size());
+    if (!self.Held().arePixelsReadOnly) {
+        const ScopedPixels pixels(*self, false);
+        for (int32_t y = 0; y < pixels.height; ++y)
+            std::memcpy(pixels.GetRow(y), &bytes[size_t(y) * pixels.GetRowSize()], pixels.GetRowSize());
+    }
     EmptyArray(array);
     self.Held().pixels = {};
 }

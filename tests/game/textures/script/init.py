@@ -24,8 +24,9 @@ def files():
     show("greys.register_on_end_event(len)")
     group = render.texture_group("ui/parts.txg")
     show("group, group.clip_count, group.get_clip(0).size, group.get_clip('row').size")
-    for line in "group.get_clip(1)", "group.get_clip(0.0)", "render.texture_group(3)", "render.texture_group('none')":
+    for line in "group.get_clip(2)", "group.get_clip(0.0)", "render.texture_group(3)", "render.texture_group('none')":
         show(line)
+    show("words(group.get_clip('right'))")
     hollow = render.texture.__new__(render.texture)
     show("hollow.size")
     show("str(hollow)")
