@@ -115,6 +115,11 @@ public:
     void SetLights(const render::ILightUsage *lights, const render::LightOrder *order) {
         if (lights != lights_ || order != lightOrder_) ChangeLights(lights, order);
     }
+    // From its next draw on: the frame may have it already.
+    void ForgetLights() {
+        lights_ = nullptr, lightOrder_ = nullptr;
+        InvalidateStates();
+    }
     void Draw(render::ISceneContext &context, RenderPass pass) const {
         if (!onlyItem_) return DrawBatches(context, pass);
         if (pass == RenderPass::Opaque) context.AddRenderContext(*onlyItem_);

@@ -93,6 +93,7 @@ void Model::OnLeaveScene(IScene &scene) {
     ForgetBoneLinks(*this);
     LeaveColScene(scene);
     if (extras_) extras_->surroundings.LeaveScene(scene);
+    renderer_.ForgetLights(); // they are the scene's
     VisibleObject::OnLeaveScene(scene);
     if (lod_) lod_->End();
 }

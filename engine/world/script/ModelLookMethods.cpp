@@ -24,8 +24,10 @@ void EnablePostProcess(IModel &self, bool enable, Opt<bool> inherit) {
 
 void Render(IModel &self, Opt<bool> alphaBlend) {
     const Scene *scene = SceneFactory::Instance().GetActiveScene();
-    if (render::ISceneContext *context = scene ? scene->GetSceneContext() : nullptr)
-        self.Render(*context, alphaBlend ? RenderPass::Transparent : RenderPass::Opaque);
+    render::ISceneContext *context = scene ? scene->GetSceneContext() : nullptr;
+    if (!context) return;
+    if (!Model::Of(&self)->GetScene()) self.UpdateLights(&context->GetLightUsage());
+    self.Render(*context, alphaBlend ? RenderPass::Transparent : RenderPass::Opaque);
 }
 
 // --- Outlines, glow and the other extended techniques

@@ -33,6 +33,7 @@ def story():
     yield depths()
     yield labels()
     yield changes()
+    yield lights()
     yield in_its_own_picture()
     yield furnish()
     yield compare("forward")
@@ -159,6 +160,23 @@ def changes():
     del render.render
     for texture, target in cards:
         render.release_render_target(target)
+
+
+def lights():
+    """A model takes none along from a scene that it leaves."""
+    lit, dark = studio(0xff0000ff), studio(0xff0000ff)
+    lit.ambient_color = dark.ambient_color = 0xff000000
+    lit.create_light(world.LIGHT_TYPE_DIRECTION).direction = vector(0, 0, 1)
+    crate = world.model("yard/crate.gim", lit)
+    crate.position = vector(0, 0, 10)
+    world.set_active_scene(lit)
+    before = yield look()
+    crate.remove_from_parent()
+    world.set_active_scene(dark)
+    render.post_world_render = crate.render
+    after = yield look()
+    print "a crate is lit in its scene and after it:", [seen.at(48, 32) != 0 for seen in before, after]
+    del render.post_world_render
 
 
 def in_its_own_picture():
