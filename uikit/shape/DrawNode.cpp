@@ -201,8 +201,6 @@ void DrawNode::drawCubicBezier(const Vec2 &origin, const Vec2 &control1, const V
 
 void DrawNode::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
     _drawnTransform = transform;
-    if (!_disc && std::ranges::any_of(_batches, [this](const Batch &batch) { return drawsAsPicture(batch); }))
-        _disc = makeDisc();
     for (Batch &batch : _batches) {
         if (!batch.count) continue;
         batch.command.init(getGlobalZOrder());
@@ -246,11 +244,13 @@ void DrawNode::onDraw(Batch &batch) {
     static const std::string kLineProgram = GLProgram::SHADER_NAME_POSITION_LENGTH_TEXTURE_COLOR;
     if (!batch.count || !batch.stream.upload(fade(batch))) return;
     GLProgramState *state = getGLProgramState();
-    if (drawsAsPicture(batch))
+    if (drawsAsPicture(batch)) {
+        if (!_disc) _disc = makeDisc(); // here, for the program may be new since the visit
         _disc->getHalTexture()->bind(0);
-    else if (batch.type != hal::PrimitiveType::TRIANGLES)
+    } else if (batch.type != hal::PrimitiveType::TRIANGLES) {
         state = GLProgramState::getOrCreateWithGLProgramName(batch.type == hal::PrimitiveType::POINTS ? kPointProgram
                                                                                                       : kLineProgram);
+    }
     VertexStream::useProgram(*state, _drawnTransform);
     GL::blendFunc(_blendFunc);
     batch.stream.draw(batch.type, 0, int(batch.count));

@@ -60,6 +60,18 @@ def story():
     yield failed
     print "saved:", open(saved.calls[0][1], "rb").read(4)[1:]
 
+    # It is drawn with the frame, and by then has a program that it did not have when it was visited.
+    scene.removeAllChildren()
+    canvas, dot = cc.RenderTexture.create(32, 32), cc.DrawNode.create()
+    scene.addChild(canvas)
+    canvas.setPosition(300, 200)
+    dot.drawDot(cc.Vec2(16, 16), 10, cc.Color4F(1, 0, 0, 1))
+    canvas.begin()
+    dot.visit()
+    canvas.end()
+    dot.setGLProgram(cc.GLProgramCache.getInstance().getGLProgram("ShaderPositionTextureColor_noMVP"))
+    print "a later program: %06x" % (yield look()).at(300, 200)
+
     panel, shapes, seen = ccui.Layout.create(), cc.DrawNode.create(), []
     shapes.drawSolidRect(cc.Vec2(10, 10), cc.Vec2(50, 50), cc.Color4F(1, 0, 0, 1))
     shapes.drawPoint(cc.Vec2(80, 30), 20, cc.Color4F(0, 1, 0, 1))
