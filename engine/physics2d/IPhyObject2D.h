@@ -92,8 +92,8 @@ public:
     virtual bool AddBoxFixture(const Vector2 &halfSize, float density, const Vector2 &offset) = 0;
     virtual bool AddPolygonFixture(std::span<const Vector2> points, float density) = 0;
     virtual int GetFixtureCount() const = 0;
-    // The first is the object's own shape.
-    virtual void DestroyFixture(uint16_t index) = 0;
+    // The first is the object's own shape. False when there is none, and in the midst of a step.
+    virtual bool DestroyFixture(uint16_t index) = 0;
 
 protected:
     ~IPhyObject2D() = default;

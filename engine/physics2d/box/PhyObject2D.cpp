@@ -373,12 +373,13 @@ bool PhyObject2D::AddPolygonFixture(std::span<const Vector2> points, float densi
     return AddFixture(MakePolygon(points).get(), density);
 }
 
-void PhyObject2D::DestroyFixture(uint16_t index) {
-    if (!CanRebuild() || index >= fixtures_.size()) return;
+bool PhyObject2D::DestroyFixture(uint16_t index) {
+    if (!CanRebuild() || index >= fixtures_.size()) return false;
     body_->DestroyFixture(fixtures_[index].live);
     fixtures_.erase(fixtures_.begin() + index);
     UpdateMass();
     scene_->DeliverEnds();
+    return true;
 }
 
 } // namespace kivo::physics2d

@@ -99,7 +99,7 @@ public:
     bool AddBoxFixture(const Vector2 &halfSize, float density, const Vector2 &offset) override;
     bool AddPolygonFixture(std::span<const Vector2> points, float density) override;
     int GetFixtureCount() const override { return int(fixtures_.size()); }
-    void DestroyFixture(uint16_t index) override;
+    bool DestroyFixture(uint16_t index) override;
 
 private:
     // The library is told no density: its sum of a small shape far from the origin cancels to an inertia below 0, and

@@ -72,8 +72,8 @@ void CreateFixture(Self<PyPhyObject2D> self, long type, PyObject *param, Opt<flo
 
 void DestroyFixture(Object &self, long index) {
     const int count = self.GetFixtureCount();
-    if (std::in_range<uint16_t>(index)) self.DestroyFixture(uint16_t(index));
-    if (self.GetFixtureCount() == count)
+    // Where contacts end, a callback may end the object.
+    if (!std::in_range<uint16_t>(index) || !self.DestroyFixture(uint16_t(index)))
         WarnAuthor("fixture %ld was not destroyed: the object has %d, or is in the midst of a step", index, count);
 }
 
@@ -101,8 +101,8 @@ void SetLinearVelocity(Object &self, VectorArg velocity) {
 }
 
 void SetActive(Object &self, bool active) {
-    self.SetActive(active);
     TellIfLost(self, "active", active, true);
+    self.SetActive(active); // a callback may end it
 }
 
 void SetSleeping(Object &self, bool sleeping) {

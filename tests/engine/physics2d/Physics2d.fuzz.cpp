@@ -97,7 +97,7 @@ private:
         case 18:
             return void(object->AddPolygonFixture(Points(), Number()));
         case 19:
-            return object->DestroyFixture(Byte() % 3);
+            return void(object->DestroyFixture(Byte() % 3));
         case 20:
             return void(scene->SetGravity(Point()));
         case 21:

@@ -40,6 +40,17 @@ def story():
     print "the stack is %.1f high and asleep: %s" % (boxes[-1].position.y + 4.5, all(box.sleeping for box in boxes))
     print "the pendulum swings to %.0f on a rod of %.1f" % (min(reach), math.hypot(bob.position.x - 2, bob.position.y - 4))
 
+    # Whoever is told that two have parted may give up their scene, and with it both.
+    for part in lambda thing: setattr(thing, "active", False), lambda thing: thing.destroy_fixture(0):
+        level = [physics2d.scene()]
+        pair = [physics2d.object(physics2d.SPHERE, 1, 1) for side in range(2)]
+        for thing in pair:
+            level[0].add_object(thing)
+        level[0].update(0.01)
+        level[0].last_collided = lambda a, b: level.pop()
+        part(pair[0])
+        print "the level is over:", not level
+
     scene = world.scene()
     camera = scene.create_camera(True)
     camera.position = vector(0, 0, -14)
