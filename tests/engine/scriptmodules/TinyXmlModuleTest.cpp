@@ -37,5 +37,6 @@ TEST(TinyXmlModule, RefusesWhatWouldCrashOrStallIt) {
          "[True, False]"},
         {"reduce(lambda e, i: e.AddElement('a'), range(300000), TiXmlDocument().AddElement('a'))",
          "RuntimeError: Elements are nested too deep"},
+        {"TiXmlDocument().AddElement('a').SetAttribute('', 'v')", "ValueError: An attribute needs a name"},
     });
 }
