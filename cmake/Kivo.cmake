@@ -41,6 +41,7 @@ endif()
 add_compile_options(-fPIC -fno-omit-frame-pointer -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 if(KIVO_SANITIZE)
   add_compile_options(-fsanitize=${KIVO_SANITIZE} -fno-sanitize-recover=all)
+  add_compile_definitions(_GLIBCXX_ASSERTIONS) # an index behind a vector's end may lie in its memory
   add_link_options(-fsanitize=${KIVO_SANITIZE})
 endif()
 
