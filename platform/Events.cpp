@@ -318,6 +318,7 @@ void TellSize(WindowRecord &record) {
 
 void PumpEvents(bool isBehindBox) {
     if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
+    NoteKeptRelease();
     SDL_PumpEvents();
     TellPlainText();
     SDL_Event event;

@@ -44,6 +44,7 @@ void PushKey(uint32_t type, SDL_Scancode scancode, uint32_t window) {
 }
 
 void FollowNative(const XEvent &native) {
+    NoteKeptRelease();
     s_native = native;
     if (native.type == ConfigureNotify) s_hasMoved = true;
     if (native.type != KeyRelease) return;
@@ -101,6 +102,13 @@ Point ReadMouse(const WindowRecord &record) {
     unsigned held;
     XQueryPointer(native.display, native.window, &ignored, &ignored, &onScreen.x, &onScreen.y, &at.x, &at.y, &held);
     return at;
+}
+
+void NoteKeptRelease() {
+    const bool isRelease = std::exchange(s_native.type, 0) == KeyRelease;
+    if (!isRelease || !SDL_GetKeyboardState(nullptr)[s_scancodes[s_native.xkey.keycode & 0xFF]]) return;
+    XEvent look{.xkeymap = {.type = KeymapNotify, .display = s_native.xkey.display}};
+    XPutBackEvent(s_native.xkey.display, &look);
 }
 
 bool TakeWindowMove() { return std::exchange(s_hasMoved, false); }

@@ -103,6 +103,9 @@ void TellPlainText();
 
 // Sees SDL's events, and X's own before them, and mends what SDL does not know.
 int FilterEvent(void *, SDL_Event *event);
+// The input method may keep to itself that a key is let go which the program has heard go down, and SDL would take it
+// for held. This has SDL look at the keyboard next. For when it is through with the event that X has told last.
+void NoteKeptRelease();
 // Where the mouse is now, in the client area.
 Point ReadMouse(const WindowRecord &record);
 // Whether a window has moved since the last call.

@@ -133,7 +133,9 @@ TEST_F(DesktopTest, HearsThePlayerType) {
 TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     static SDL_EventFilter s_filter;
     static int s_asked, s_notAsked;
+    static bool s_keepsReleases;
     s_asked = s_notAsked = 0;
+    s_keepsReleases = false;
     ASSERT_TRUE(SDL_GetEventFilter(&s_filter, nullptr));
     SDL_SetEventFilter(
         [](void *, SDL_Event *event) {
@@ -142,6 +144,12 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
             const XKeyEvent *key = isNative ? &event->syswm.msg->msg.x11.event.xkey : nullptr;
             if (key && key->type == KeyPress && key->keycode) // without a code it is what others have composed
                 ++(SDL_EventState(SDL_TEXTINPUT, SDL_QUERY) == SDL_ENABLE ? s_asked : s_notAsked);
+            if (s_keepsReleases && key && key->type == KeyRelease) { // SDL lets no key go that is about to repeat
+                XEvent repetition{.xkey = *key};
+                repetition.type = KeyPress;
+                repetition.xkey.window = 0; // nobody's
+                XPutBackEvent(key->display, &repetition);
+            }
             return isKept;
         },
         nullptr);
@@ -155,6 +163,9 @@ TEST_F(DesktopTest, KeysPassTheInputMethodByWhileItIsOff) {
     EXPECT_EQ(s_asked, 0);
     platform::EnableInputMethod(true);
     EXPECT_TRUE(Hears("xdotool key w", {"key down 87 0 0", "char 119", "key up 87 0"}));
+    s_keepsReleases = true; // as an input method does while it composes
+    EXPECT_TRUE(Hears("xdotool key w key ctrl", {"key down 87 0 0", "key up 87 0", "key up 17 0"}));
+    EXPECT_FALSE(SDL_GetModState() & KMOD_CTRL);
     platform::EnableInputMethod(false);
     SDL_SetEventFilter(s_filter, nullptr);
 }
