@@ -145,7 +145,7 @@ void ClippingNode::visitStencil(IRenderer &renderer, uint32_t flags) {
         renderer.pushGroup(_stencilGroup.getRenderQueueID());
     }
     // It may be new, or have been visited for somebody else since.
-    once(_inStencil, [&] { _stencil->visit(&renderer, _modelViewTransform, flags | FLAGS_TRANSFORM_DIRTY); });
+    once(_inStencil, [&] { RefPtr(_stencil)->visit(&renderer, _modelViewTransform, flags | FLAGS_TRANSFORM_DIRTY); });
     if (isGroup) renderer.popGroup();
 }
 

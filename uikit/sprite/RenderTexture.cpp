@@ -112,7 +112,7 @@ void RenderTexture::visit(IRenderer *renderer, const Mat4 &parentTransform, uint
     if (!_autoDraw) return;
     begin();
     for (Node *child : getChildren())
-        if (child != _sprite) child->visit(renderer, _modelViewTransform, flags);
+        if (child != _sprite) RefPtr(child)->visit(renderer, _modelViewTransform, flags); // a list may run a script
     end();
 }
 

@@ -1,8 +1,10 @@
 #include "tests/support/uikit/KitTest.h"
 #include "uikit/action/Tweens.h"
+#include "uikit/clip/ClippingNode.h"
 #include "uikit/node/Layer.h"
 #include "uikit/node/ProtectedNode.h"
 #include "uikit/render/IRenderer.h"
+#include "uikit/sprite/RenderTexture.h"
 
 namespace cocos2d {
 namespace {
@@ -185,6 +187,26 @@ TEST_F(NodeTest, CallbacksMayChangeTheTree) {
     c->whenDrawn = [&] { parent->removeFromParent(); };
     EXPECT_EQ(frame(), "pa-ac-p-c-dd");
     EXPECT_EQ(scene->getChildrenCount(), 0u);
+}
+
+TEST_F(NodeTest, WhatItsOwnDrawingTakesOutLivesUntilThatIsOver) {
+    struct Leaver : Probe {
+        ~Leaver() override { g_trace += "~"; }
+    };
+    RenderTexture *texture = RenderTexture::create(8, 8);
+    texture->setAutoDraw(true);
+    scene->addChild(texture);
+    auto *drawn = addTo<Leaver>(texture, 0, "d");
+    drawn->whenDrawn = [&] { texture->removeChild(drawn), g_trace += "."; };
+    auto *clip = addTo<ClippingNode>(scene);
+    auto *stencil = makeAutoreleased<Leaver>();
+    stencil->whenDrawn = [&] { clip->setStencil(nullptr), g_trace += "."; };
+    clip->setStencil(stencil);
+    add(clip, "c");
+    tick(0);
+    g_trace.clear();
+    scene->visit(Director::getInstance()->getRenderer(), Mat4::IDENTITY, 0);
+    EXPECT_EQ(g_trace, "d-d.~-.~c");
 }
 
 TEST_F(NodeTest, AChildThatIsHeldOutlivesItsParent) {
