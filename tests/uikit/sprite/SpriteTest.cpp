@@ -2,8 +2,10 @@
 #include "tests/support/TempFolder.h"
 #include "tests/support/uikit/KitFiles.h"
 #include "tests/support/uikit/KitTest.h"
+#include "uikit/render/IRenderer.h"
 #include "uikit/sprite/Animation.h"
 #include "uikit/sprite/LabelAtlas.h"
+#include "uikit/sprite/RenderTexture.h"
 #include "uikit/sprite/SpriteBatchNode.h"
 #include "uikit/sprite/SpriteFrameCache.h"
 #include "uikit/texture/TextureCache.h"
@@ -159,6 +161,20 @@ TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
     };
     EXPECT_EQ(topLeft(0), std::tuple(0, 0.5f, 0.5f));
     EXPECT_EQ(topLeft(1), std::tuple(6, 0.5f, 0));
+}
+
+// As that of a panel does which is given to another parent while it is drawn.
+TEST_F(SpriteTest, APictureIsSavedOnceThoughItsQueueRunsTwice) {
+    Director &director = *Director::getInstance();
+    GroupCommand group;
+    int saved = 0;
+    group.init(0);
+    director.getRenderer()->pushGroup(group.getRenderQueueID());
+    RenderTexture::create(2, 2)->saveToFile("a.png", true, [&](auto...) { ++saved; });
+    director.getRenderer()->popGroup();
+    for (int time = 0; time < 2; ++time) director.getRenderer()->addCommand(&group);
+    for (int frame = 0; frame < 2; ++frame) director.doRender();
+    EXPECT_EQ(saved, 1);
 }
 
 // Infinity over infinity: the sanitizers see what the count of cells makes of it.
