@@ -196,10 +196,11 @@ void Texture2D::upload(int level, int x, int y, int width, int height, const voi
     if (!data) return;
     std::shared_ptr<image::SurfaceData> converted;
     if (_givenLayout) {
-        // As one long row, which needs no padding; the bytes are only borrowed.
+        // Pixels as one long row, which needs no padding; the bytes are only borrowed.
         const image::SharedBytes bytes(image::SharedBytes(), static_cast<uint8_t *>(const_cast<void *>(data)));
-        const auto given =
-            image::SurfaceDataSharedMemory::Create(bytes, 0, _givenLayout, uint32_t(width) * uint32_t(height), 1, 0);
+        const uint32_t rows = _givenLayout.IsCompressed() ? uint32_t(height) : 1;
+        const auto given = image::SurfaceDataSharedMemory::Create(bytes, 0, _givenLayout,
+                                                                  uint32_t(width) * uint32_t(height) / rows, rows, 0);
         converted = given ? given->Convert(_halTexture->getPixelFormat()) : nullptr;
     }
     _halTexture->updateRegion(level, x, y, width, height, converted ? converted->GetData() : data);

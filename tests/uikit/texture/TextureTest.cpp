@@ -135,6 +135,15 @@ TEST_F(TextureTest, RedStaysRedOnADeviceThatHasOnlyTheOtherByteOrder) {
     EXPECT_THAT(stored(texture).pixels, ElementsAre(3, 2, 1, 4, 3, 2, 1, 4));
 }
 
+TEST_F(TextureTest, BlocksBecomePixelsOnADeviceThatLacksThem) {
+    renderer.unsupportedFormats = {PF_ETC1};
+    const uint8_t blocks[32] = {0xFF, 0xFF, 0xFF}; // white, and three of the darkest grey
+    Texture2D texture;
+    ASSERT_TRUE(texture.initWithData(blocks, sizeof blocks, KitFormat::ETC, 8, 8));
+    for (const auto &[x, y, value] : {std::tuple(0, 0, 255), {3, 3, 255}, {4, 3, 2}, {3, 4, 2}, {7, 7, 2}})
+        EXPECT_EQ(stored(texture).pixels.at(size_t(4 * (8 * y + x))), value) << x << ", " << y;
+}
+
 TEST_F(TextureTest, BadDataChangesNothing) {
     const std::vector<uint8_t> pixels(16);
     Texture2D texture;
