@@ -50,14 +50,18 @@ float GetWindPeriod(const Model &model) {
     return period * math3d::kTurn;
 }
 
+bool WritePlants(render::IInstanceInfo &instances, std::span<const PlantVertex> vertices) {
+    void *stream = instances.AddStream(render::kFirstInstanceStream, sizeof(PlantVertex), uint32_t(vertices.size()));
+    if (!stream) return false;
+    std::memcpy(stream, vertices.data(), vertices.size_bytes());
+    instances.Commit();
+    return true;
+}
+
 common::Held<render::IInstanceInfo> MakeInstances(std::span<const PlantVertex> vertices) {
     common::Held<render::IInstanceInfo> instances(g_interfaces.renderer->GetInstanceInfo(false));
     instances->SetLayoutVariant(render::InstanceLayout::Indexed);
-    void *stream = instances->AddStream(render::kFirstInstanceStream, sizeof(PlantVertex), uint32_t(vertices.size()));
-    if (!stream) return nullptr;
-    std::memcpy(stream, vertices.data(), vertices.size_bytes());
-    instances->Commit();
-    return instances;
+    return WritePlants(*instances, vertices) ? std::move(instances) : nullptr;
 }
 
 void WriteHits(render::IMaterialController &values, const VegetationBatch &batch) {
@@ -97,7 +101,7 @@ void VegetationSet::OnSceneMoved(const Vector3 &offset) {
     step.MakeTranslation(offset.x, offset.y, offset.z);
     for (VegetationBatch &batch : batches_) {
         batch.plants.Place(step);
-        if (auto instances = MakeInstances(batch.plants.vertices)) batch.instances = std::move(instances);
+        WritePlants(*batch.instances, batch.plants.vertices); // a frame that is queued draws with the same object
     }
 }
 

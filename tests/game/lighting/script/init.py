@@ -123,5 +123,10 @@ def garden():
     yield
     again = yield playing.look()
     print "after a reset, the pond:", again.at(*water) == bare.at(*water), "the grass:", again != bare
+    render.post_world_render = lambda: scene.translate_all(UP)  # between queueing and drawing
+    yield playing.look()
+    del render.post_world_render
+    moved = yield playing.look()
+    print "after a move, the pond:", moved.at(*water) == bare.at(*water), "the grass:", moved != bare
     scene.unload(0)
     yield playing.look()
