@@ -128,6 +128,7 @@ void WriteBanner() {
 
 void Print(LastError last, bool hasBanner) {
     const Exception error = Exception::Fetch();
+    const Ref out = Ref::Share(GetSystemObject("stderr")); // the interpreter borrows it, and it may replace itself
     if (last == LastError::Keep) {
         SetSystemObject("last_type", error.type);
         SetSystemObject("last_value", error.value);

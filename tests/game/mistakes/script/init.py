@@ -241,6 +241,22 @@ def unusual_errors():
     print [line for line in told.splitlines() if "Error: " in line], "in", told.count("\n") // 100, "hundred lines"
 
 
+def broken_terminal():
+    class Panel(object):
+        """Has been closed: all else goes to the log."""
+        def write(self, text):
+            sys.stderr = log
+            log.write(text)
+
+    log = sys.stderr
+    for word, sys.excepthook in ("closed", sys.excepthook), ("shut", lambda *error: sys.__excepthook__(*error)):
+        sys.stderr = Panel()
+        game3d.delay_exec(0, int, (word,))
+        yield
+        yield
+    sys.excepthook = sys.__excepthook__
+
+
 def typos():
     import world
     for _ in 1, 2:
@@ -248,7 +264,8 @@ def typos():
 
 
 MISTAKES = (wrong_names, lost_shadow, wrong_numbers, wrong_indices, lost_picture, lost_pointer, lost_thread, lost_font,
-            fail_in_every_frame, missing_items, unusual_errors, typos, wrong_scene, lost_label, last_words)
+            fail_in_every_frame, missing_items, unusual_errors, broken_terminal, typos, wrong_scene, lost_label,
+            last_words)
 
 
 def story():
