@@ -121,7 +121,7 @@ bool ModelLod::TakeNeedOfPose() {
 }
 
 void ModelLod::SetCallback(std::function<void(LodLevel)> callback) {
-    callback_ = std::move(callback);
+    std::swap(callback_, callback); // the old one goes last, for its end may run scripts
     if (Scene *scene = Scene::Of(model_.GetScene())) scene->GetLODGroup().ChooseSoon(model_);
 }
 

@@ -24,6 +24,20 @@ def xyz(point):
     return tuple(round(value, 2) + 0 for value in (point.x, point.y, point.z))
 
 
+class Prop(object):
+    """Its model's callback alone keeps it, and its model goes with it."""
+
+    def __init__(self):
+        self.model = world.model("yard/crate.gim", scene)
+        self.model.lod_callback = self.choose
+
+    def choose(self, level):
+        pass
+
+    def __del__(self):
+        self.model.destroy()
+
+
 def story():
     robot, crate = world.model("robot/robot.gim", scene), world.model("yard/crate.gim", None)
     control = robot.get_anim_ctrl(world.ANIM_TYPE_SKELETAL)
@@ -64,6 +78,9 @@ def story():
     twin.lod_config, twin.lod_callback = (1, 100), levels.append
     yield
     show("levels")
+    prop = Prop().model
+    prop.lod_callback = None
+    show("prop.valid")
 
     show("twin.stop_tracking(), robot.get_all_objects_on_sockets() == [crate], robot.unbind(crate)")
     show("robot.get_socket_count(), robot.get_socket_name(0), robot.get_socket_index('foot'), robot.get_socket_obj(0)")
