@@ -66,9 +66,10 @@ ModelCache &ModelCache::Instance() {
 
 ISpaceObject *ModelCache::Take(const BoundObjectKey &key) {
     TakeInLoaded();
-    const auto found = std::ranges::find(entries_, key, &Entry::key);
+    const auto found =
+        std::ranges::find_if(entries_, [&](const Entry &entry) { return entry.object && entry.key == key; });
     if (found == entries_.end()) return nullptr;
-    ISpaceObject *object = found->object;
+    ISpaceObject *object = found->object.Get();
     entries_.erase(found);
     object->GetSpaceNode()->SetLocalTransform({});
     EnableSpeakers(*object->GetSpaceNode(), true);
@@ -99,7 +100,7 @@ void ModelCache::Put(ISpaceObject &object, BoundObjectKey key) {
     EnableSpeakers(node, false);
     if (ISfxBase *effect = AsSfx(&object)) SfxBase::Of(effect)->DropEvents();
     KeepNewest(capacity);
-    entries_.push_back({std::move(key), &object});
+    entries_.emplace_back(std::move(key)).object.Watch(&object);
 }
 
 void ModelCache::TakeInLoaded() {
@@ -114,9 +115,9 @@ void ModelCache::TakeInLoaded() {
 
 void ModelCache::KeepNewest(size_t count) {
     while (entries_.size() > count) {
-        ISpaceObject &oldest = *entries_.front().object;
-        entries_.erase(entries_.begin());
-        SafeReleaseWithChildren(oldest);
+        ISpaceObject *oldest = entries_.front().object.Get();
+        entries_.pop_front();
+        if (oldest) SafeReleaseWithChildren(*oldest);
     }
 }
 

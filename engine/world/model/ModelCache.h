@@ -1,8 +1,10 @@
 #pragma once
 
 #include "engine/common/memory/Held.h"
+#include "engine/world/space/ObjectWatch.h"
 
 #include <cstdint>
+#include <list>
 #include <string>
 #include <vector>
 
@@ -49,7 +51,7 @@ public:
 private:
     struct Entry {
         BoundObjectKey key;
-        ISpaceObject *object;
+        ObjectWatch<ISpaceObject> object; // null once a script that knew a part of it has destroyed it
     };
     struct Pending {
         BoundObjectKey key;
@@ -61,7 +63,7 @@ private:
     void TakeInLoaded();
     void KeepNewest(size_t count);
 
-    std::vector<Entry> entries_; // the oldest first
+    std::list<Entry> entries_; // the oldest first
     std::vector<Pending> pending_;
 };
 

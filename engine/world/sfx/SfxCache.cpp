@@ -30,17 +30,20 @@ uint32_t SfxCache::GetKey(const char *path, int level) {
         (sys::ToLowerCopy(game::NormalizeResourcePath(path)) + '_' + std::to_string(level)).c_str());
 }
 
-bool SfxCache::Contains(uint32_t key) const { return std::ranges::count(entries_, key, &Entry::key) > 0; }
+bool SfxCache::Contains(uint32_t key) const {
+    return std::ranges::any_of(entries_, [&](const Entry &entry) { return entry.effect && entry.key == key; });
+}
 
 ISfxBase *SfxCache::Get(const char *path, int level) {
     if (!path || !*path) return nullptr;
     const uint32_t key = GetKey(path, level);
-    const auto found = std::ranges::find(entries_, key, &Entry::key);
+    const auto found =
+        std::ranges::find_if(entries_, [&](const Entry &entry) { return entry.effect && entry.key == key; });
     if (found == entries_.end()) {
         StartCreation(path, key, level);
         return nullptr;
     }
-    ISfxBase *effect = found->effect;
+    ISfxBase *effect = found->effect.Get();
     entries_.erase(found);
     effect->GetSpaceNode()->SetLocalTransform({});
     effect->GetSpaceNode()->SetWorldTransform({});
@@ -63,14 +66,14 @@ void SfxCache::Put(ISfxBase *effect, int level) {
     effect->SetPlayRate(1);
     effect->SetAlphaPercent(1);
     KeepNewest(capacity_);
-    entries_.push_back({GetKey(effect->GetResName().c_str(), level), effect});
+    entries_.emplace_back(GetKey(effect->GetResName().c_str(), level)).effect.Watch(effect);
 }
 
 void SfxCache::KeepNewest(size_t count) {
     while (entries_.size() > count) {
-        ISfxBase &oldest = *entries_.front().effect;
-        entries_.erase(entries_.begin());
-        SafeReleaseWithChildren(oldest);
+        ISfxBase *oldest = entries_.front().effect.Get();
+        entries_.pop_front();
+        if (oldest) SafeReleaseWithChildren(*oldest);
     }
 }
 

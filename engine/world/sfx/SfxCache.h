@@ -1,10 +1,11 @@
 #pragma once
 
 #include "engine/common/memory/Held.h"
+#include "engine/world/space/ObjectWatch.h"
 
 #include <cstdint>
+#include <list>
 #include <map>
-#include <vector>
 
 namespace kivo::world {
 
@@ -43,7 +44,7 @@ public:
 private:
     struct Entry {
         uint32_t key;
-        ISfxBase *effect;
+        ObjectWatch<ISfxBase> effect; // null once a script that knew a part of it has destroyed it
     };
     struct Pending {
         common::Held<SpaceObjectCreationTask> task;
@@ -56,7 +57,7 @@ private:
     void KeepNewest(size_t count);
 
     uint32_t capacity_ = 25;
-    std::vector<Entry> entries_; // the oldest first
+    std::list<Entry> entries_; // the oldest first
     std::map<uint32_t, Pending> pending_;
 };
 

@@ -269,6 +269,10 @@ TEST_F(Triggers, OfManyAnimationsAnObjectIsLoadedOnFirstUseAndThatInTheBackgroun
     hero.ReleaseSocketObj(0, 0);
     ModelCache::Instance().Clear();
     hero.asyncSocket = false;
+    // By a part of it that a script knows, that gets at the whole.
+    ISpaceObject *known = hero.GetSocketObj(0, 0, true);
+    hero.ReleaseSocketObj(0, 0);
+    SafeReleaseWithChildren(*known);
     EXPECT_TRUE(hero.GetSocketObj(0, 0, true));
     EXPECT_FALSE(hero.GetSocketObj(0, 1, true));
     EXPECT_NE(TakeComplaints().find("Invalid object loading notes.txt"), std::string::npos);

@@ -200,6 +200,16 @@ TEST_F(SfxMaking, TheCacheMakesWhatItLackedForTheNextTime) {
     EXPECT_EQ(cache.GetPendingCount(), 0u);
     EXPECT_EQ(cache.Get("fx\\Spark.sfx", 2), effect);
     EXPECT_EQ(scene->AddObject(effect)->GetWorldPosition(), math3d::Vector3());
+
+    // By a part of it that a script knows, that gets at the whole.
+    cache.Put(effect, 2);
+    SafeReleaseWithChildren(*effect);
+    world.ClearGarbage();
+    EXPECT_FALSE(cache.Get("fx/spark.sfx", 2));
+    FinishLoads();
+    effect = cache.Get("fx/spark.sfx", 2);
+    ASSERT_TRUE(effect);
+    scene->AddObject(effect);
 }
 
 TEST_F(SfxMaking, TheCacheHoldsItsCapacityAndOneMore) {
