@@ -131,6 +131,7 @@ bool TextureBase::ReadFile(Picture &out) const {
     out.format = file.levels->GetPixelFormat();
     out.width = top->GetWidth();
     out.height = top->GetHeight();
+    if (!isTable) out.fileSize = file.size;
     out.mipLevels = int32_t(file.levels->GetLevelCount());
     out.smallerLevels = isTable ? SmallerLevels::File : file.smallerLevels;
     out.desc.type = ToTextureType(top->GetType());
@@ -346,7 +347,7 @@ bool TextureBase::IsPlain() const {
 }
 
 TextureSize TextureBase::GetSize() const {
-    const TextureSize size = GetSurfaceSize();
+    const TextureSize fileSize = GetPicture()->fileSize, size = fileSize.width ? fileSize : GetSurfaceSize();
     return {request_.width ? request_.width : size.width, request_.height ? request_.height : size.height};
 }
 

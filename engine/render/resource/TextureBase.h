@@ -108,6 +108,7 @@ private:
         image::PixelFormat format;
         uint32_t width = 0; // on the device
         uint32_t height = 0;
+        TextureSize fileSize; // with what is skipped of it; none for all else
         int32_t mipLevels = 1;
         SmallerLevels smallerLevels = SmallerLevels::File; // those that were made follow the largest
         bool hasAlphaTexture = false; // also before it is on the device: materials ask while they are loaded

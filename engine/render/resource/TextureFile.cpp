@@ -93,6 +93,7 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
         common::LogWarning("Failed to load image %s", result.path.c_str());
         return result;
     }
+    result.size = {int32_t(levels->GetLevel(0)->GetWidth()), int32_t(levels->GetLevel(0)->GetHeight())};
     if (image->GetFileType() == image::ImageFileType::DDS)
         levels->DropLevels(std::min(skipped, levels->GetLevelCount() - 1));
     result.levels = MakeFit(levels, name, result.path);

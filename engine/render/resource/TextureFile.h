@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/render/resource/ITexture.h"
+
 #include <memory>
 #include <string>
 
@@ -22,6 +24,7 @@ struct TextureFile {
     std::shared_ptr<image::Pyramid> levels; // empty: there is no such file, or it is broken
     std::shared_ptr<image::Pyramid> alphaLevels; // of the few files that keep the alpha channel apart
     SmallerLevels smallerLevels = SmallerLevels::File;
+    TextureSize size; // of the file's picture, whose largest levels may have been skipped
 };
 
 // For any thread. What is wrong with the file is in the log; a missing one leaves no line. `allLevels` makes the

@@ -86,7 +86,10 @@ void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
     const TextureSize size{int32_t(pixels.GetWidth()), int32_t(pixels.GetHeight())};
     if (GetStageParamKind(stage.code, 1) == StageParamKind::Matrix && stage.params[1].index() == 0) return;
     if (GetStageParamKind(stage.code, 0) != StageParamKind::Texture) {
-        if (IsInside(stage.region, size)) RunStage(stage, stage.region, nullptr, pixels);
+        // A file whose largest levels were skipped has fewer pixels than its size tells.
+        const math3d::IntRect region{stage.region.left, stage.region.top, std::min(stage.region.right, size.width),
+                                     std::min(stage.region.bottom, size.height)};
+        if (IsInside(region, size)) RunStage(stage, region, nullptr, pixels);
         return;
     }
     const auto *texture = std::get_if<TexturePtr>(&stage.params[0]);

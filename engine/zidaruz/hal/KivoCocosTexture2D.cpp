@@ -91,7 +91,7 @@ KivoCocosTexture2D::KivoCocosTexture2D(std::shared_ptr<rm::KVResource> resource)
 }
 
 KivoCocosTexture2D::KivoCocosTexture2D(render::ITexture &texture)
-    : KivoCocosTexture2D(texture.GetSurfaceSize().width, texture.GetSurfaceSize().height, texture.GetFormat()) {
+    : KivoCocosTexture2D(texture.GetSize().width, texture.GetSize().height, texture.GetFormat()) {
     shown_ = render::Hold(&texture);
     resource_ = texture.GetDeviceTexture();
 }

@@ -269,6 +269,7 @@ TEST_F(MaterialDrawTest, ASkipLevelTakesTheLargestLevelsOffDdsFiles) {
         renderer.RefreshTextures();
         renderer.SetTextureSkipLevel(level);
         EXPECT_EQ(renderer.CreateTexture(name)->GetSurfaceSize().width, width);
+        EXPECT_EQ(renderer.CreateTexture(name)->GetSize(), whole) << "who places pictures by their size sees no other";
         EXPECT_EQ(renderer.CreateTexture("quarters.png")->GetSurfaceSize().width, 8);
     }
 }
