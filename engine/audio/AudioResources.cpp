@@ -37,7 +37,7 @@ static auto *Find(const Table &table, const typename Table::key_type &key) {
 // Sounds of one file that differ in these have data of their own.
 static constexpr uint32_t kModeFlags = kSoundLooped | kSoundStream | kSound3D;
 
-static FileState LookAt(const char *name) {
+FileState LookAt(const char *name) {
     const game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
     if (!resources || !name) return std::nullopt;
     const auto file = platform::InputFile::Open(platform::FindPathNoCase(resources->GetWritePath(name)));

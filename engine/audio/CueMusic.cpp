@@ -12,7 +12,10 @@ void CueMusic::Release() {
 void CueMusic::SetActive(bool active) {
     isOn_ = active;
     if (!active) return service_.LeaveCue(name_);
-    if (sound::Cue *cue = service_.FindCue(name_)) CheckFModResult("CueMusic::SetActive(true)", cue->Begin());
+    sound::Cue *cue = service_.FindCue(name_);
+    if (!cue) return;
+    cue->Follow(LookAt(cue->GetData().file.name.c_str()));
+    CheckFModResult("CueMusic::SetActive(true)", cue->Begin());
 }
 
 bool CueMusic::IsActive() const {

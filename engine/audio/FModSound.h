@@ -10,6 +10,7 @@ namespace kivo::audio {
 
 // A file as it was when it was looked at. Only those are known that the game may write itself, such as recordings.
 using FileState = std::optional<platform::FileIdentity>;
+FileState LookAt(const char *name);
 
 // A loaded sound file, shared by the sounds that play it in the same mode. The audio service keeps it for as long as it
 // has references.

@@ -4,6 +4,13 @@
 
 namespace platform::sound {
 
+void Event::Follow(const std::optional<FileIdentity> &file) {
+    if (!file || file == file_) return;
+    file_ = file;
+    sound_.reset(); // a channel that plays it keeps it
+    failure_ = Result::Ok;
+}
+
 Result Event::Load() {
     if (sound_ || IsSilent()) return Result::Ok;
     if (failure_ != Result::Ok) return Result::EventFailed;

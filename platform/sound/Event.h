@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/InputFile.h"
 #include "platform/sound/Channel.h"
 #include "platform/sound/ProjectFile.h"
 #include "platform/sound/Sound.h"
@@ -21,7 +22,9 @@ public:
     // For the instances to come.
     void SetDistances(Distances distances) { data_.distances = distances; }
 
-    // A failure is told once; from then on it is EventFailed, until FreeData.
+    // The file as it is now, if that is known. What was read of another state is forgotten, and so is a failure.
+    void Follow(const std::optional<FileIdentity> &file);
+    // A failure is told once; from then on it is EventFailed, until Follow or FreeData forgets it.
     Result Load();
     int64_t GetLength(); // ms; -1 for a loop, 0 without a sound
     size_t GetMemorySize() const { return sizeof *this + (sound_ ? sound_->GetMemorySize() : 0); }
@@ -35,6 +38,7 @@ private:
     ClipData data_;
     const ChannelGroup &group_;
     const bool isStreamed_;
+    std::optional<FileIdentity> file_;
     SoundPtr sound_;
     Result failure_ = Result::Ok;
 };

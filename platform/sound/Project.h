@@ -19,6 +19,7 @@ public:
     // One that plays goes on.
     Result Begin() { return instance_.Start(); }
     void End() { instance_.Stop(); }
+    void Follow(const std::optional<FileIdentity> &file) { event_.Follow(file); }
     bool IsPlaying() const { return instance_.IsPlaying(); }
     bool IsSilent() const { return event_.IsSilent(); }
     const ClipData &GetData() const { return event_.GetData(); }

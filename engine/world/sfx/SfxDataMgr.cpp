@@ -41,14 +41,19 @@ SfxDataMgr::Pointer SfxDataMgr::LoadFile(const std::string &name, bool loadNow) 
     return data->EnsureLoaded() ? std::move(data) : nullptr;
 }
 
-// One that has failed is tried anew: its file may have come meanwhile.
+// One that has failed is tried anew, and so is a stand-in whose file has come meanwhile.
 SfxDataMgr::Pointer SfxDataMgr::FindOrInsert(const std::string &name) {
     const game::IAsyncLoader *loader = common::g_interfaces.asyncLoader;
     const bool isCached = !loader || loader->GetResObjectCache();
+    const auto isGood = [&](const SfxFileData &data) {
+        const LoadState state = data.GetLoadState();
+        if (state == LoadState::Loaded && data.isStandIn_) return !common::g_interfaces.resFileSystem->Exists(name);
+        return state != LoadState::Failed;
+    };
     std::string key = sys::ToLowerCopy(name);
     std::lock_guard lock(mutex_);
     for (auto [entry, end] = entries_.equal_range(key); isCached && entry != end; ++entry)
-        if (entry->second->GetLoadState() != LoadState::Failed) return common::Hold(entry->second);
+        if (isGood(*entry->second)) return common::Hold(entry->second);
 
     auto *data = new SfxFileData;
     data->SetName(name.c_str());

@@ -33,6 +33,7 @@ private:
     void ReleaseData();
 
     std::unique_ptr<FxGroupData> root_;
+    bool isStandIn_ = false; // for a file that was missing
 };
 
 } // namespace kivo::world

@@ -202,6 +202,13 @@ TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
     EXPECT_FALSE(missing.Play());
     ASSERT_EQ(log.Lines().size(), 1u);
     EXPECT_TRUE(log.Has("[WARNING] AudioEvent bad/missing AudioEvent::GetResource: [FMOD] (23)"));
+    missing.SetDistanceCull(false);
+    for (const int pitch : {500, 1000}) { // it has come meanwhile, and is edited
+        folder.Write("sound/none.wav", WavFile::Tone(pitch, pitch * 1e-3).Bytes());
+        Make("bad/missing");
+        EXPECT_TRUE(missing.Play());
+        EXPECT_NEAR(Hear(1).Frequency(), pitch, 5);
+    }
     EXPECT_FALSE(Make("bad/beyond").Play());
 }
 

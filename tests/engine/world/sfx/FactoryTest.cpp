@@ -88,9 +88,11 @@ TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
         EXPECT_EQ(Make(path), "stand-in") << path;
         EXPECT_THAT(TakeComplaints(), HasSubstr(error));
     }
-    SaveSfx({{}, {Dummy("mended", 0, 1)}}, "broken.sfx");
-    common::g_interfaces.resFileSystem->ClearResourceCache();
-    EXPECT_EQ(Make("broken.sfx"), "mended");
+    for (const char *path : {"broken.sfx", "gone.sfx"}) { // whose stand-ins live on
+        SaveSfx({{}, {Dummy("mended", 0, 1)}}, path);
+        common::g_interfaces.resFileSystem->ClearResourceCache();
+        EXPECT_EQ(Make(path), "mended");
+    }
 
     files.SetReplacement(SaveSfx(unmakeable, "common/worse.sfx"));
     EXPECT_EQ(Make("effect0.sfx"), "nothing");
