@@ -67,7 +67,7 @@ public:
     std::shared_ptr<const Folder> Get(const std::string &path) {
         struct stat status;
         if (stat(path.c_str(), &status) != 0 || !S_ISDIR(status.st_mode)) return {};
-        Nanoseconds changed = status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec;
+        Nanoseconds changed = status.st_ctim.tv_sec * 1'000'000'000 + status.st_ctim.tv_nsec;
         {
             std::lock_guard lock(mutex_);
             auto known = folders_.find(path);

@@ -7,6 +7,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace kivo::framework {
 namespace {
@@ -260,6 +261,13 @@ TEST_F(PathInFolder, NamesAreFoundAsOnWindows) {
     std::string deep = "none";
     for (int i = 0; i < 200; ++i) deep.insert(0, "loop/");
     EXPECT_EQ(platform::FindPathNoCase(deep), "") << "each step has two ways to go on";
+
+    std::this_thread::sleep_for(std::chrono::milliseconds(150)); // from here on the folder is remembered
+    const auto time = fs::last_write_time("map");
+    EXPECT_EQ(platform::FindPathNoCase("map/late.txt"), "");
+    Touch("map/Late.txt");
+    fs::last_write_time("map", time); // as an archive that is unpacked sets it
+    EXPECT_EQ(platform::FindPathNoCase("map/late.txt"), "map/Late.txt");
 }
 
 TEST_F(PathInFolder, AFileLockStaysWithTheRenamedFile) {
