@@ -61,7 +61,7 @@ void RotateBy::update(double progress) { getTarget()->setRotation(mix(_from, _fr
 
 void RotateTo::startWithTarget(Node *target) {
     ActionInterval::startWithTarget(target);
-    _from = target->getRotation();
+    _from = float(target->getRotation());
     _turn = std::remainder(_to - _from, 360.f);
 }
 

@@ -84,7 +84,7 @@ private:
     Action *createCloneInstance() const override { return makeAutoreleased<RotateBy>(getDuration(), _degrees); }
 
     const float _degrees;
-    float _from = 0;
+    double _from = 0;
 };
 
 // The shorter way round.

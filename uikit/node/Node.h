@@ -74,8 +74,9 @@ public:
     float getScaleX() const { return _scale.x; }
     float getScaleY() const { return _scale.y; }
 
-    virtual void setRotation(float degrees) { changePlacement(_rotation, degrees); }
-    float getRotation() const { return _rotation; }
+    // All turns count, so a float would have no room for the steps of what spins for days.
+    virtual void setRotation(double degrees) { changePlacement(_rotation, degrees); }
+    double getRotation() const { return _rotation; }
 
     // --- Spaces. A node's own has its origin at the bottom left of its content; the world is the root's parent ---
 
@@ -303,7 +304,7 @@ private:
     RefPtr<GLProgramState> _glProgramState;
     float _globalZOrder = 0;
     Vec2 _scale{1, 1};
-    float _rotation = 0;
+    double _rotation = 0;
     Vec2 _anchorPoint;
     Size _contentSize;
     Color3B _color = Color3B::WHITE;

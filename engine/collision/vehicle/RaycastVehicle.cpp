@@ -95,6 +95,9 @@ void RaycastVehicle::updateVehicle(btScalar seconds) {
     finder_.grounds.clear();
     AddToChassis(carrier_, -1);
     btRaycastVehicle::updateVehicle(seconds);
+    // Bullet counts their turns, until after hours on the road a float has no room for the steps of a slow one.
+    for (int i = 0; i < getNumWheels(); ++i)
+        m_wheelInfo[i].m_rotation = std::fmod(m_wheelInfo[i].m_rotation, SIMD_2_PI);
     AddToChassis(carrier_, 1);
     carrier_ = FindCommonMotion();
     // Bullet would show it on its way as if none of this had pushed it.

@@ -75,6 +75,11 @@ TEST_F(ActionTest, MovesAddUp) {
     node->setPositionX(node->getPositionX() + 7);
     tick(2);
     EXPECT_EQ(node->getPosition(), (Vec2{107, 50}));
+
+    node->setRotation(360e6); // after days of turning
+    node->runAction(RotateBy::create(1, 3));
+    tick(0.5f);
+    EXPECT_EQ(node->getRotation(), 360e6 + 1.5);
 }
 
 TEST_F(ActionTest, TimeLeftOverPassesToTheNextAction) {

@@ -1,5 +1,7 @@
 #include "engine/collision/IColMesh.h"
 #include "engine/collision/IVehicle.h"
+#include "engine/collision/scene/SceneCol.h"
+#include "engine/collision/vehicle/RaycastVehicle.h"
 #include "tests/engine/collision/world/PhysicsStage.h"
 #include "tests/support/heap/HeapCalls.h"
 
@@ -155,6 +157,16 @@ TEST_P(Vehicles, DrivesAndTurnsItsWheelsSmoothlyInSlowMotion) {
         const float turned = std::acos(spoke.Dot(wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2)));
         EXPECT_NEAR(turned, 5.f / 240 / kWheel.radius, 0.005f);
     }
+}
+
+TEST_P(Vehicles, WheelsCountNoTurns) {
+    btSphereShape ball(1);
+    btRigidBody chassis(1, nullptr, &ball);
+    collision::RaycastVehicle bare(chassis, static_cast<collision::SceneCol &>(*physics).GetDynamicsWorld());
+    btWheelInfo &wheel = bare.addWheel({0, 99, 0}, {0, -1, 0}, {-1, 0, 0}, 1, 1, {}, false);
+    wheel.m_rotation = 3e6f;
+    bare.updateVehicle(1);
+    EXPECT_LT(wheel.m_rotation, SIMD_2_PI);
 }
 
 TEST_P(Vehicles, RestsWhileAnotherSceneIsShown) {

@@ -171,7 +171,7 @@ TEST_F(Arguments, AreTakenAsTheyAreOrNotAtAll) {
         {"node.setTag(1.0)", "RuntimeError: cannot convert argument 1 to int"},
         {"node.setTag(2 ** 31)", "RuntimeError: cannot convert argument 1 to int"},
         {"node.setOpacity(256)", "RuntimeError: cannot convert argument 1 to unsigned char"},
-        {"node.setRotation(10 ** 400)", "RuntimeError: cannot convert argument 1 to float"},
+        {"node.setRotation(10 ** 400)", "RuntimeError: cannot convert argument 1 to double"},
         {"node.setCameraMask(1, 1)", "RuntimeError: cannot convert argument 2 to bool"},
         {"node.setName(u'\\xe9'), node.getName()", "(None, '\\xc3\\xa9')"},
         {"node.setName(None)", "RuntimeError: cannot convert argument 1 to std::string"},
