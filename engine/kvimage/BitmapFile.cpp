@@ -5,6 +5,7 @@
 #include "engine/kvimage/BitmapMends.h"
 #include "engine/kvimage/FreeImageLibrary.h"
 #include "engine/kvimage/ImageLog.h"
+#include "engine/kvimage/JpegSegments.h"
 
 #include <algorithm>
 #include <cstring>
@@ -49,6 +50,19 @@ uint64_t GetGifPixelCount(std::span<const uint8_t> file) {
     reader.Skip(4); // position
     uint64_t width = reader.Read<uint16_t>();
     return width * reader.Read<uint16_t>();
+}
+
+// For the header of a progressive JPEG alone, FreeImage 3.18 decodes all of it, and it writes past the rows of one with
+// more than four channels. 0 for such a one, and when there is no picture.
+uint64_t GetJpegPixelCount(std::span<const uint8_t> file) {
+    const std::string_view text(reinterpret_cast<const char *>(file.data()), file.size());
+    auto segment = FindJpegSegment(text, 0);
+    while (segment && !segment->HasSize()) segment = FindJpegSegment(text, segment->end);
+    if (!segment) return 0;
+    common::ByteReader reader(segment->content.data(), segment->content.size(), common::ByteOrder::Big);
+    reader.Skip(1); // bits a channel
+    const uint64_t height = reader.Read<uint16_t>(), pixels = height * reader.Read<uint16_t>();
+    return reader.Read<uint8_t>() > 4 ? 0 : pixels;
 }
 
 // The PNG library makes room for all that a chunk claims to hold before it looks for the bytes, and FreeImage 3.18, as
@@ -106,6 +120,7 @@ using MemoryPtr = std::unique_ptr<FIMEMORY, CloseMemory>;
 // As far as a look at the header tells.
 bool HoldsWhatItClaims(FREE_IMAGE_FORMAT format, FIMEMORY *memory, std::span<const uint8_t> file) {
     if (format == FIF_GIF) return IsReasonableSize(GetGifPixelCount(file), 8, file.size());
+    if (format == FIF_JPEG) return IsReasonableSize(GetJpegPixelCount(file), 24, file.size());
     BitmapPtr header(FreeImage_LoadFromMemory(format, memory, FIF_LOAD_NOPIXELS));
     if (!header || (format == FIF_BMP && !HasAllBmpPixels(file, header.get()))) return false;
     uint64_t pixels = uint64_t(FreeImage_GetWidth(header.get())) * FreeImage_GetHeight(header.get());

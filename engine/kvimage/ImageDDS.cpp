@@ -117,15 +117,15 @@ PixelFormat FromMasks(const PixelBlock &block) {
         desc.channels[0] = {ChannelKind::A, widthOf(block.alpha)};
         return PixelFormat::Encode(desc);
     }
-    bool rgb = block.flags & kRGB;
+    bool rgb = block.flags & kRGB, grey = !(block.flags & (kRGB | kYUV)); // GIMP names its mask three times
     struct {
         uint32_t mask;
         ChannelKind kind;
     } masks[] = {
         {block.flags & kAlphaPixels ? block.alpha : 0, ChannelKind::A},
         {block.red, rgb ? ChannelKind::R : ChannelKind::L},
-        {block.green, rgb ? ChannelKind::G : ChannelKind::ChromB},
-        {block.blue, rgb ? ChannelKind::B : ChannelKind::ChromR},
+        {grey ? 0 : block.green, rgb ? ChannelKind::G : ChannelKind::ChromB},
+        {grey ? 0 : block.blue, rgb ? ChannelKind::B : ChannelKind::ChromR},
     };
     std::sort(std::begin(masks), std::end(masks), [](const auto &a, const auto &b) { return a.mask > b.mask; });
     uint32_t count = 0, bits = 0;

@@ -13,6 +13,9 @@ struct JpegSegment {
     uint8_t code;
     size_t begin, end; // offsets in the file
     std::string_view content;
+
+    // Of a frame: C0 to CF but for the tables and the reserved one among them.
+    bool HasSize() const { return code >= 0xC0 && code <= 0xCF && code != 0xC4 && code != 0xC8 && code != 0xCC; }
 };
 
 // The first one that begins at the offset or behind it, also between scans. Nothing behind the picture's end.

@@ -47,6 +47,14 @@ void ReadPalette(common::ByteReader &reader, size_t first, uint32_t bits, FIBITM
     if (bits == 32) FreeImage_SetTransparencyTable(bitmap, alphas.data(), int(alphas.size()));
 }
 
+// Turns the grey and alpha of each pixel, which fill the first half of the line, into four bytes.
+void SpreadGreys(BYTE *line, size_t width) {
+    for (size_t x = width; x--;) {
+        const BYTE grey = line[2 * x], alpha = line[2 * x + 1];
+        std::ranges::copy(std::array{grey, grey, grey, alpha}, line + 4 * x);
+    }
+}
+
 bool IsKnown(uint8_t type, uint32_t bits) {
     if (type == kColours) return bits == 16 || bits == 24 || bits == 32;
     return (type == kMapped || type == kGrey) && bits == 8;
@@ -102,7 +110,9 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
     size_t paletteSize = hasPalette ? colours * ((colourBits + 7) / 8) : 0;
     common::ByteReader paletteReader(reader.ReadBytes(paletteSize));
 
-    if (!IsKnown(type & ~kRunLengths, bits) || !IsReasonableSize(width * height, bits, file.size())) return nullptr;
+    const bool isGreyWithAlpha = (type & ~kRunLengths) == kGrey && bits == 16 && directions & kAlphaBits;
+    if (!isGreyWithAlpha && !IsKnown(type & ~kRunLengths, bits)) return nullptr;
+    if (!IsReasonableSize(width * height, bits, file.size())) return nullptr;
 
     size_t pixelSize = bits / 8, rowSize = width * pixelSize, size = rowSize * height;
     bool packed = type & kRunLengths;
@@ -110,11 +120,14 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
     size_t least = packed ? (width * height + 127) / 128 * (1 + pixelSize) : size;
     BitmapPtr bitmap;
     if (reader.Remaining() >= least)
-        bitmap.reset(FreeImage_Allocate(int(width), int(height), int(bits), 0x7C00, 0x03E0, 0x001F));
+        bitmap.reset(
+            FreeImage_Allocate(int(width), int(height), isGreyWithAlpha ? 32 : int(bits), 0x7C00, 0x03E0, 0x001F));
     PixelReader pixels(reader, pixelSize, packed ? 0 : size);
     for (size_t y = 0; bitmap && y < height; ++y) {
         size_t line = directions & kTopToBottom ? height - 1 - y : y;
-        pixels.Read(FreeImage_GetScanLine(bitmap.get(), int(line)), rowSize);
+        BYTE *row = FreeImage_GetScanLine(bitmap.get(), int(line));
+        pixels.Read(row, rowSize);
+        if (isGreyWithAlpha) SpreadGreys(row, width);
     }
     if (!bitmap || !reader.Ok()) {
         ImageLogError("TGA file ends too early!");

@@ -59,7 +59,10 @@ PyramidPtr MakeFit(PyramidPtr levels, const std::string &name, const std::string
     NameOneBitAlpha(path, *levels);
     device::KivoDevice *device = device::KivoDevice::Current();
     if (device && !device->IsTextureFormatSupported(levels->GetPixelFormat())) {
-        const image::PixelFormat format = device->GetColorFormat(true);
+        // Scripts read the pixels as 0xAARRGGBB.
+        const image::PixelFormat native = image::ImageLoader::GetNativePixelFormat(true);
+        const image::PixelFormat format =
+            device->IsTextureFormatSupported(native) ? native : device->GetColorFormat(true);
         const std::string formatName = format.ToString();
         common::LogPrint(common::LogLevel::Info, "Device do not support texture %s format %s, try to convert it to %s",
                          path.c_str(), levels->GetPixelFormat().ToString().c_str(), formatName.c_str());

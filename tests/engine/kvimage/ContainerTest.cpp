@@ -100,6 +100,7 @@ TEST(DDS, FindsThePixelFormat) {
         {rgb | alpha, 0, 32, 0xFF, 0xFF00, 0xFF0000, 0xFF000000, PF_A8B8G8R8},
         {rgb, 0, 16, 0xF800, 0x7E0, 0x1F, 0, PF_R5G6B5},
         {luminance | alpha, 0, 16, 0xFF, 0, 0, 0xFF00, PF_A8L8},
+        {luminance | alpha, 0, 16, 0xFF, 0xFF, 0xFF, 0xFF00, PF_A8L8}, // as GIMP writes it
         {rgb | alphaOnly, 0, 8, 0, 0, 0, 0xFF, PF_A8},
         {alphaOnly, 0, 8, 0, 0, 0, 0xFF, {}},
         {rgb, 0, 8, 0xFF00, 0xFF, 0, 0, {}}, // more bits than a pixel has

@@ -166,6 +166,7 @@ TEST(Targa, ReadsAllKindsInAllDirections) {
         std::string rows; // bottom row first
     } const cases[] = {
         {3, 8, 0, "\1\2\3\4", PF_A8R8G8B8, "\n\n\n\xFF\x14\x14\x14\xFF\x1E\x1E\x1E\xFF(((\xFF"},
+        {3, 16, 8, "a1b2c3d4", PF_A8R8G8B8, "aaa1bbb2ccc3ddd4"},
         {2, 24, 0, "aaabbbcccddd", PF_R8G8B8, "aaabbbcccddd"},
         {2, 24, 0x20, "aaabbbcccddd", PF_R8G8B8, "cccdddaaabbb"},
         {2, 24, 0x10, "aaabbbcccddd", PF_R8G8B8, "bbbaaadddccc"},
@@ -249,6 +250,17 @@ TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
     gif.replace(picture + 5, 4, "\xFF\xFF\xFF\xFF");
     EXPECT_FALSE(LoadBytes(gif));
     EXPECT_TRUE(log.Has("Image of 4294836225 pixels in 136 bytes can't be loaded!"));
+    // A progressive JPEG that claims 65535 x 65534.
+    std::string jpeg = Fixture("quadrants.jpg");
+    const size_t frame = jpeg.find("\xFF\xC0");
+    ASSERT_NE(frame, jpeg.npos);
+    jpeg[frame + 1] = '\xC2';
+    jpeg.replace(frame + 5, 4, "\xFF\xFE\xFF\xFF");
+    EXPECT_FALSE(LoadBytes(jpeg));
+    EXPECT_TRUE(log.Has("Image of 4294770690 pixels in 662 bytes can't be loaded!"));
+    jpeg[frame + 9] = 5; // channels
+    EXPECT_FALSE(LoadBytes(jpeg));
+    EXPECT_TRUE(log.Has("Image of 0 pixels in 662 bytes can't be loaded!"));
 }
 
 // 24-bit colours, 2 x 1: red, blue.
