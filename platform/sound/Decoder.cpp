@@ -3,6 +3,7 @@
 #include <sndfile.h>
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 
 namespace platform::sound {
@@ -30,6 +31,23 @@ SF_VIRTUAL_IO s_fileAccess = {
     .tell = [](void *user) -> sf_count_t { return AsFile(user).Tell(); },
 };
 
+// Of the ID3 tag at the offset: 10 bytes, and so many as the last four of them say, of seven bits each. 0 for none.
+uint32_t ReadTagSize(File &file, uint32_t offset) {
+    uint8_t header[10];
+    file.Seek(offset);
+    if (file.Read(header, sizeof header) < sizeof header || std::memcmp(header, "ID3", 3)) return 0;
+    uint32_t size = 0;
+    for (int i = 6; i < 10; ++i) size = size << 7 | (header[i] & 0x7F);
+    return size + uint32_t(sizeof header);
+}
+
+// libsndfile 1.2 finds no sound behind two tags. The last one stays: with it, the library takes a file without a length
+// for longer than it is; without it for shorter, and then it leaves out the end.
+void KeepLastTag(File &file) {
+    for (uint32_t size; (size = ReadTagSize(file, 0)) && ReadTagSize(file, size);) file.DropStart(size);
+    file.Seek(0);
+}
+
 } // namespace
 
 Decoder::~Decoder() {
@@ -41,7 +59,7 @@ Result Decoder::Open(const FileSlice &slice, bool isStreamed) {
     constexpr std::string_view kMidiMark = "MThd";
     char mark[kMidiMark.size()];
     if (std::string_view(mark, file_.Read(mark, sizeof mark)) == kMidiMark) return OpenMidi();
-    file_.Seek(0);
+    KeepLastTag(file_);
 
     SF_INFO info{};
     {

@@ -35,6 +35,12 @@ uint32_t File::Read(void *buffer, uint32_t count) {
     return done;
 }
 
+void File::DropStart(uint32_t size) {
+    offset_ += size;
+    size_ -= size;
+    position_ = 0;
+}
+
 bool File::LoadBlock(uint32_t start) {
     if (start == blockStart_ && blockFill_ > 0) return true;
     if (start != blockStart_ + blockFill_ && callbacks_.seek(handle_, start) != Result::Ok) return false;

@@ -40,6 +40,8 @@ public:
     uint32_t Tell() const { return position_; }
     void Seek(int64_t position); // held within the slice
     uint32_t Read(void *buffer, uint32_t count);
+    // As if the slice began so much later, but not behind its end. Then reads from there.
+    void DropStart(uint32_t size);
 
 private:
     bool LoadBlock(uint32_t start);

@@ -92,9 +92,10 @@ public:
             player_, [](void *, fluid_midi_event_t *) { return int(FLUID_OK); }, nullptr);
         float ignored[kBlockFrames * kChannels];
         Render(ignored, kBlockFrames); // this reads the file
+        // Asked once: FluidSynth counts through all events for it.
+        const int lastTick = fluid_player_get_total_ticks(player_);
         uint64_t frames = 0;
-        for (; IsPlaying() && fluid_player_get_current_tick(player_) < fluid_player_get_total_ticks(player_) &&
-               frames < kLongest * kMeasuringRate;
+        for (; IsPlaying() && fluid_player_get_current_tick(player_) < lastTick && frames < kLongest * kMeasuringRate;
              frames += kBlockFrames)
             Render(ignored, kBlockFrames);
         return frames * kRate / kMeasuringRate;

@@ -38,7 +38,12 @@ FontFace::~FontFace() {
     if (_face) FT_Done_Face(_face);
 }
 
-bool FontFace::hasCharacter(char16_t code) const { return FT_Get_Char_Index(_face, code) != 0; }
+bool FontFace::hasOnlySymbols() const { return _face->charmap && _face->charmap->encoding == FT_ENCODING_MS_SYMBOL; }
+
+unsigned FontFace::getGlyph(char16_t code) const {
+    const FT_UInt glyph = FT_Get_Char_Index(_face, code);
+    return glyph || !hasOnlySymbols() || code > 0xFF ? glyph : FT_Get_Char_Index(_face, 0xF000u + code);
+}
 
 FacePtr FontFace::load(const std::string &path, int index, bool isOfMachine) {
     if (const auto known = g_faces.byFile.find({path, index}); known != g_faces.byFile.end()) return known->second;
@@ -48,6 +53,7 @@ FacePtr FontFace::load(const std::string &path, int index, bool isOfMachine) {
     else if (FileUtils::getInstance()->readFile(path, face->_bytes))
         FT_New_Memory_Face(platform::GetFreeType(), face->_bytes.getBytes(), FT_Long(face->_bytes.getSize()), index,
                            &face->_face);
+    if (face->_face && !face->_face->charmap) FT_Select_Charmap(face->_face, FT_ENCODING_MS_SYMBOL);
     if (face->_face && FT_IS_SCALABLE(face->_face)) return g_faces.byFile[{path, index}] = face;
     logWithLevel(kLogError, "cocos2d: the font \"%s\" is broken", path.c_str());
     return nullptr;
@@ -87,7 +93,7 @@ FacePtr FontFace::findWithCharacter(char16_t code) {
         if (face->hasCharacter(code)) return face;
     const auto file = platform::FindFontWithCharacter(code);
     const FacePtr face = file ? load(file->path, file->index, true) : nullptr;
-    if (face && face->hasCharacter(code)) return g_faces.standIns.emplace_back(face);
+    if (face && !face->hasOnlySymbols() && face->hasCharacter(code)) return g_faces.standIns.emplace_back(face);
     g_faces.nowhere.insert(code);
     return nullptr;
 }

@@ -26,9 +26,13 @@ public:
     ~FontFace();
 
     FT_FaceRec_ *get() const { return _face; }
-    bool hasCharacter(char16_t code) const;
+    // The number of its glyph; 0 when there is none.
+    unsigned getGlyph(char16_t code) const;
+    bool hasCharacter(char16_t code) const { return getGlyph(code) != 0; }
 
 private:
+    // Older fonts of symbols know no Unicode. They have a symbol for each letter, at its own code or from U+F000 on.
+    bool hasOnlySymbols() const;
     static std::shared_ptr<FontFace> load(const std::string &path, int index, bool isOfMachine);
 
     Data _bytes; // of a game's file; FreeType reads them as it goes

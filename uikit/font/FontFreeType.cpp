@@ -107,8 +107,7 @@ int FontFreeType::getKerning(char16_t first, char16_t second) {
     if (isNew) {
         FT_Activate_Size(_size);
         FT_Vector kerning{};
-        FT_Get_Kerning(face, FT_Get_Char_Index(face, first), FT_Get_Char_Index(face, second), FT_KERNING_DEFAULT,
-                       &kerning);
+        FT_Get_Kerning(face, _face->getGlyph(first), _face->getGlyph(second), FT_KERNING_DEFAULT, &kerning);
         entry->second = toPixels(kerning.x);
     }
     return entry->second;
@@ -154,7 +153,7 @@ void FontFreeType::tellTooLarge(int pageSize) const {
 bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {
     const FT_Face face = _face->get();
     const bool isTab = code == '\t'; // of which no font has a glyph
-    const FT_UInt index = _size ? FT_Get_Char_Index(face, isTab ? ' ' : code) : 0;
+    const FT_UInt index = _size ? _face->getGlyph(isTab ? u' ' : code) : 0;
     if (index == 0) return false;
     FT_Activate_Size(_size);
     // Hinting fits a letter to one size, and so spoils one that is scaled.

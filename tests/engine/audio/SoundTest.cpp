@@ -72,7 +72,9 @@ TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
     folder.Write("cd.wav", WavFile::Tone(500, 1, 0.5, 44100).Bytes());
     ASSERT_EQ(std::system("ffmpeg -v error -i cd.wav a.ogg a.flac a.mp3 -c:a pcm_f32le float.wav -c:a pcm_u8 byte.wav"),
               0);
-    for (const char *name : {"cd.wav", "a.ogg", "a.flac", "a.mp3", "float.wav", "byte.wav"})
+    const std::string tag = std::string("ID3\4\0\0\0\x12\x27\x60", 10) + std::string(300000, '\0'); // as with a picture
+    folder.Write("tagged.mp3", tag + tag + folder.Read("a.mp3"));
+    for (const char *name : {"cd.wav", "a.ogg", "a.flac", "a.mp3", "tagged.mp3", "float.wav", "byte.wav"})
         for (uint32_t flags : {uint32_t(kSoundLooped), uint32_t(kSoundLooped | kSoundStream)}) {
             SCOPED_TRACE(testing::Message() << name << ' ' << flags);
             const Held sound = Play(name, flags);

@@ -1,3 +1,4 @@
+#include "engine/common/ByteReader.h"
 #include "tests/support/uikit/TextTest.h"
 #include "uikit/font/Device.h"
 #include "uikit/font/FontAtlas.h"
@@ -86,6 +87,16 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
         EXPECT_EQ(std::tuple(font->getFontMaxHeight(), font->getFontAscender(), font->getKerning('A', 'V')),
                   std::tuple(23, 19, -1));
     }
+    // Windows' fonts of symbols know no Unicode.
+    std::string symbols = folder.Read("own.ttf");
+    kivo::common::ByteReader reader(symbols.data(), symbols.size(), kivo::common::ByteOrder::Big);
+    reader.Seek(symbols.find("cmap") + 8);
+    for (size_t map = reader.Read<uint32_t>() + 4, last = map + 4 * 8; map <= last; map += 8)
+        symbols.replace(map, 4, std::string("\0\3\0\0", 4));
+    folder.Write("symbols.ttf", symbols);
+    const RefPtr symbolFont = FontFreeType::get("symbols.ttf", 20);
+    EXPECT_EQ(symbolFont->findFontFor('A'), symbolFont.get());
+
     EXPECT_TRUE(FontFreeType::get("", 20));
     for (const char *name : {"dejavu sans", "WenQuanYi Micro Hei", "文泉驿微米黑"}) // each in one of a family's names
         EXPECT_TRUE(FontFreeType::get(name, 20)) << name;
