@@ -13,6 +13,7 @@
 namespace kivo::client {
 
 int RunClient(std::span<char *const> arguments) {
+    platform::FillStandardDescriptors();
     game::ExceptDumper &dumper = game::ExceptDumper::Instance();
     dumper.InstallFilter(); // before anything that may fail
     platform::AllowManyDescriptors();

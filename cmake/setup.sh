@@ -28,6 +28,15 @@ install() {
   apt install -y --no-install-recommends $missing
 }
 
+# alone COMMAND...: two terminals may build here, and would write the same files. What the command leaves running does not
+# keep the lock, and on a share that knows no locks it goes without.
+alone() {
+  {
+    flock -n 9 2>/dev/null || [ $? != 1 ] || { echo "Waiting for another build" && flock 9; }
+    "$@" 9<&-
+  } 9<.
+}
+
 # configure PRESET: only when its folder is new, or was made for playing and tests are wanted; else Ninja sees to it.
 configure() {
   local folder=build/$1
@@ -36,11 +45,11 @@ configure() {
     [ "$1" = dev ] && grep -q '^KIVO_TESTS:BOOL=OFF' build/CMakeCache.txt || return 0
   fi
   echo "Configuring $folder"
-  cmake --preset "$1" >/dev/null
+  alone cmake --preset "$1" >/dev/null
 }
 
 # build FOLDER [TARGET...]: a terminal sees Ninja's progress, anything else only what went wrong.
 build() {
   echo "Building in $1 (the first time takes some minutes)"
-  if [ -t 1 ]; then ninja -C "$@"; else ninja --quiet -C "$@"; fi
+  if [ -t 1 ]; then alone ninja -C "$@"; else alone ninja --quiet -C "$@"; fi
 }

@@ -23,6 +23,14 @@ bool CloseDescriptor(int descriptor) { return close(descriptor) == 0; }
 
 void KeepFromChildren(int descriptor) { fcntl(descriptor, F_SETFD, FD_CLOEXEC); }
 
+// The system gives the lowest free number.
+void FillStandardDescriptors() {
+    int descriptor;
+    do descriptor = open("/dev/null", O_RDWR);
+    while (descriptor >= 0 && descriptor <= STDERR_FILENO);
+    close(descriptor);
+}
+
 // A process may raise its own limit as far as the system's.
 void AllowManyDescriptors() {
     constexpr rlim_t many = 65536, enoughForACrash = 32;

@@ -15,6 +15,9 @@ bool CloseDescriptor(int descriptor);
 // For one that a library has made: programs that this one starts do not get it.
 void KeepFromChildren(int descriptor);
 
+// Before anything is opened: a program that was started with a closed output, say, would write into its first file.
+void FillStandardDescriptors();
+
 // Lets this process have many files open, where the system would let it have more than it gives at first: a game may
 // come in thousands of archives. Not without bound, for what starts programs closes each number that could be open.
 void AllowManyDescriptors();

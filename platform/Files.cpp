@@ -1,5 +1,6 @@
 #include "platform/Files.h"
 
+#include <cerrno>
 #include <climits>
 #include <fcntl.h>
 #include <filesystem>
@@ -61,8 +62,9 @@ bool MakeWritableFolder(const char *path) {
     return false;
 }
 
+// Some shares know no locks. Nobody can tell there whether the file is in use.
 FileLock::FileLock(const std::string &path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)) {
-    if (descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
+    if (descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         close(descriptor_);
         descriptor_ = -1;
     }

@@ -92,7 +92,7 @@ void LogFile::Open() {
     int instance = CountInstance(instanceCounter_);
     path_ = ResolveName(name_, instance);
     if (TakeFile(ResolveName(oldName_, instance))) return;
-    if (sys::FileExists(path_))
+    if (errno == EWOULDBLOCK)
         DebugPrintf("Another copy of the program writes the log %s. With %%INST%% in its name, as in "
                     "<log FileName=\"%%WORKDIR%%/log%%INST%%.txt\"/>, each copy has one of its own.",
                     path_.c_str());

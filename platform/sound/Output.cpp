@@ -103,9 +103,12 @@ void Output::PassTime(std::stop_token stop) {
     using namespace std::chrono;
     using Frames = duration<int64_t, std::ratio<1, Mixer::kRate>>;
     std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> samples;
-    const auto start = steady_clock::now();
-    for (Frames passed(0); SleepFor(start + duration_cast<nanoseconds>(passed) - steady_clock::now(), stop);
-         passed += Frames(Mixer::kBlockFrames)) {
+    static constexpr milliseconds kStandstill(500); // of the process: a device does not make up for it either
+    auto start = steady_clock::now();
+    for (Frames passed(0);; passed += Frames(Mixer::kBlockFrames)) {
+        const nanoseconds left = start + duration_cast<nanoseconds>(passed) - steady_clock::now();
+        if (left < -kStandstill) start -= left;
+        if (!SleepFor(left, stop)) return;
         source_(samples);
         if (driver_ && !isOpening_ && passed >= seconds(2)) haveDevicesChanged_ = true; // so it is tried again
     }

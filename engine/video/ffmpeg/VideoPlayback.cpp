@@ -9,7 +9,7 @@ namespace {
 constexpr int kLargestForOneThread = 1280 * 720; // pixels. Each thread more costs some milliseconds to open
 
 // Seconds.
-constexpr double kHopelesslyLate = 1;  // the timeline gives way by so much
+constexpr double kHopelesslyLate = 1;  // the timeline gives way
 constexpr double kLongestFreeze = 0.2; // a machine that is always late still shows this often
 
 int CountThreads(const AVCodecParameters &parameters) {
@@ -99,7 +99,7 @@ double VideoPlayback::TakeTime(const AVFrame &frame) {
 bool VideoPlayback::IsTooLate(double time) {
     if (!queuedTime_) return false;
     const double lateness = timeline_.GetTime() - time;
-    if (lateness > kHopelesslyLate) timeline_.FallBack(kHopelesslyLate);
+    if (lateness > kHopelesslyLate) timeline_.FallBack(lateness);
     if (lateness <= 0 || time - *queuedTime_ >= kLongestFreeze) return false;
     LogPrint(0, "[ffmpeg_sync]Hard skip frame");
     return true;

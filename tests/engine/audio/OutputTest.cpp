@@ -1,5 +1,6 @@
 // The service with its device and its threads.
 
+#include "platform/sound/Output.h"
 #include "engine/audio/ISound.h"
 #include "engine/common/memory/Held.h"
 #include "tests/support/audio/AudioFixture.h"
@@ -104,6 +105,21 @@ TEST_F(OutputTest, WithoutASoundCardSoundsTakeTheirTimeQuietly) {
         EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(980));
     }
     EXPECT_FALSE(log.Has("[WARNING]"));
+}
+
+TEST_F(OutputTest, WithoutASoundCardAStandstillIsNotMadeUpFor) {
+    const SoundDriver driver("dummy");
+    std::atomic<int> blocks = 0;
+    std::chrono::steady_clock::time_point goesOn;
+    platform::sound::Output output([&](std::span<int16_t>) {
+        if (++blocks > 1) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(600));
+        goesOn = std::chrono::steady_clock::now();
+    });
+    output.Open();
+    output.Start();
+    EXPECT_TRUE(tests::Eventually([&] { return blocks > 40; }));
+    EXPECT_GE(std::chrono::steady_clock::now() - goesOn, std::chrono::milliseconds(400));
 }
 
 TEST_F(OutputTest, WhatBeginsInOneFrameIsHeardInStep) {

@@ -146,6 +146,13 @@ TEST_F(LogFileTest, ASecondCopyLeavesTheFirstOnesFilesAlone) {
     second.Close();
     EXPECT_EQ(folder.Read("log.txt"), "first\r\n");
     EXPECT_EQ(folder.Read("log_old_0.txt"), "old");
+
+    LogFile stuck;
+    stuck.SetOption("FileName", "%WORKDIR%/log_old_0.txt");
+    stuck.SetOption("OldFileName", "/proc/no.txt");
+    testing::internal::CaptureStderr();
+    stuck.Open();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("cannot be written"));
 }
 
 } // namespace

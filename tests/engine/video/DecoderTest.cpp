@@ -327,6 +327,11 @@ TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
     EXPECT_EQ(shown.back(), 19);
     EXPECT_GE(decoder->GetDroppedPictureCount(), 20 - int(shown.size()));
     EXPECT_TRUE(log.Has("[ffmpeg_sync]Hard skip frame"));
+
+    Start("a.mp4");
+    ASSERT_TRUE(Watch(1));
+    now += 3600; // the process has stood still
+    EXPECT_TRUE(Watch(15));
 }
 
 TEST_F(DecoderTest, LeavesOutWhatItIsToldToSkip) {
