@@ -41,7 +41,9 @@ void RunTranscode(TranscodeVideoParam &task, const std::string &tool, std::stop_
     LogPrint(0, "Trancode Proc Start");
     const std::optional<VideoInfo> input = RunVideoProbe(task.input_path, stop);
     if (!input || !FitTaskToInput(task, *input)) return;
-    task.is_successful = RunTool("ffmpeg", tool, MakeTranscodeArguments(task, *input), stop).has_value();
+    // Up to its version 5 ffmpeg answers 0 also when the disk is full at its last write.
+    task.is_successful =
+        RunTool("ffmpeg", tool, MakeTranscodeArguments(task, *input), stop) && RunVideoProbe(task.output_path, stop);
 }
 
 bool MakeThumbnail(const TranscodeVideoParam &task, const std::string &tool, std::stop_token stop) {

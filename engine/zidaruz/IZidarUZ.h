@@ -13,6 +13,8 @@ public:
     virtual void PostScriptUpdate() = 0;
     virtual void PreRender() = 0;
     virtual void PostRender() = 0;
+    // Whether a script has asked for something that the next frame is to draw: a picture that it saves, say.
+    virtual bool IsDrawingDue() = 0;
 
 protected:
     ~IZidarUZ() = default;

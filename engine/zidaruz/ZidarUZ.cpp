@@ -138,6 +138,11 @@ void ZidarUZ::Render() {
     ZidarUzPostProcess::instance().apply();
 }
 
+bool ZidarUZ::IsDrawingDue() {
+    const Director *director = Director::findInstance();
+    return director && director->isDrawingDue();
+}
+
 void ZidarUZ::OnDeviceLost() {
     if (Director *director = Director::findInstance()) director->stopAnimation();
 }

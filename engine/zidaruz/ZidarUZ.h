@@ -44,6 +44,7 @@ public:
     void PreRender() override;
     void Render() override;
     void PostRender() override {}
+    bool IsDrawingDue() override;
 
     // Over the UI. Both forms answer the scene's index in its list, or -1.
     int AttachRenderStep(world::IScene *scene, const FrameRect &rect) { return scenesAfter_.Attach(scene, rect); }

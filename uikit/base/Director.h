@@ -61,6 +61,7 @@ public:
     void drawScene();
     // For what queues commands outside the drawing: it lives until they have run.
     void keepUntilDrawn(Ref *object) { _keptUntilDrawn.emplace_back(object); }
+    bool isDrawingDue() const { return !_keptUntilDrawn.empty(); }
 
     uint32_t getTotalFrames() const { return _totalFrames; }
     // Seconds: an animation interval for each frame that was drawn while no pause held.

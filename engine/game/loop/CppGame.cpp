@@ -405,12 +405,14 @@ void CppGame::SavePicture(render::IRenderer &renderer) {
         task->Release();
 }
 
-// A late game may have left out the frame that a screenshot waits for, and a player who closes the window ends the game
-// between two. A replay draws what was drawn.
+// A late game may have left out the frame that a screenshot or a picture of the UI waits for, and a player who closes
+// the window ends the game between two. A replay draws what was drawn.
 void CppGame::ServeLastCaptures() {
     const device::KivoDevice *device = g_interfaces.d3dDevice ? g_interfaces.d3dDevice->GetDevice() : nullptr;
     const device::ISwapChain *screen = device ? device->GetCurrentSwapChain().get() : nullptr;
-    if (IsStarted() && screen && screen->IsCaptureDue() && !GetActiveReplay()) Render(0);
+    zidaruz::IZidarUZ *ui = g_interfaces.zidaruz;
+    const bool isDue = screen && (screen->IsCaptureDue() || (ui && ui->IsDrawingDue()));
+    if (IsStarted() && isDue && !GetActiveReplay()) Render(0);
 }
 
 void CppGame::Shutdown() {

@@ -2,6 +2,8 @@
 #include "tests/engine/video/VideoFolder.h"
 #include "tests/support/HttpServer.h"
 
+#include <csignal>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 namespace kivo::media {
@@ -162,6 +164,19 @@ TEST_F(ToolsTest, TellsWhyATranscodeFails) {
         EXPECT_TRUE(result.is_successful && result.thumbnail_path.empty());
     }
     EXPECT_TRUE(log.Has("thumbnail failed, return value ") && log.Has("Create output thumb directory "));
+}
+
+TEST_F(ToolsTest, AFullDiskIsNoSuccess) {
+    MakeClip("in.mp4", CountingPictures(30));
+    const auto limit = [](rlim_t bytes) {
+        const rlimit size = {bytes, RLIM_INFINITY};
+        return setrlimit(RLIMIT_FSIZE, &size);
+    };
+    std::signal(SIGXFSZ, SIG_IGN);
+    ASSERT_EQ(limit(1024), 0);
+    const bool isSuccessful = Transcode({"in.mp4", "out.mp4"}).is_successful;
+    limit(RLIM_INFINITY);
+    EXPECT_FALSE(isSuccessful);
 }
 
 TEST_F(ToolsTest, EndsAToolThatWouldNeverEnd) {

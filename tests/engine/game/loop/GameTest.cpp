@@ -115,6 +115,7 @@ struct World2D final : world2d::IWorld2D {
     world2d::Emitter2D *CreateEmitter(const char *) override { return nullptr; }
 };
 struct ZidarUZ final : PassiveUI<zidaruz::IZidarUZ> {
+    bool IsDrawingDue() override { return false; }
     const char *GetName() const override { return "zidaruz"; }
     bool Init() override {
         Step("ui init");

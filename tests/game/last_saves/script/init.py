@@ -30,10 +30,14 @@ menu = Circle(lambda: logging.info("The menu is gone"))
 
 
 def init(argument):
-    pass
+    for plugin in "world", "zidaruz":
+        game3d.load_plugin(plugin + ".dll")
+    game3d.set_sleep_frame(1000)  # it ends before the next frame is drawn
 
 
 def start():
     gc.disable()  # else it may end before
     Circle(lambda: save("the first run"))
+    from zidaruz import cc
+    cc.RenderTexture.create(8, 8).saveToFile("painting.png")
     game3d.exit()
