@@ -32,6 +32,7 @@ private:
         const std::string file = FetchVoice(path, abort);
         if (file.empty() && !abort.stop_requested()) common::LogError("Failed to open voice file %s", path.c_str());
         const VoiceSamples voice = DecodeVoice(file, volume, abort);
+        if (!file.empty() && !voice.rate) common::LogError("Voice file %s is neither AMR nor AMR-WB", path.c_str());
         sound::SoundPtr sound;
         if (system_ && !abort.stop_requested())
             system_->CreateSound(std::as_bytes(std::span(voice.samples)), {voice.rate, 1}, sound);

@@ -21,7 +21,10 @@ static int WriteEncodedData(const void *data, int32_t byteCount, int32_t, void *
 
 std::unique_ptr<Recording> Recording::Start(audio::IAudio *audio, const char *filename, const Settings &settings) {
     std::FILE *file = std::fopen(platform::FindPathToWrite(filename).c_str(), "wbe");
-    if (!file) return nullptr;
+    if (!file) {
+        common::LogError("Failed to make the voice recording %s: %s", filename, std::strerror(errno));
+        return nullptr;
+    }
     std::setbuf(file, nullptr); // a write fails when it is made, and not at the close
     std::unique_ptr<Recording> recording(new Recording(file));
 

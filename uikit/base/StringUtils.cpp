@@ -2,6 +2,7 @@
 
 #include "engine/framework/Format.h"
 #include "engine/framework/Utf16.h"
+#include "uikit/base/Log.h"
 
 #include <algorithm>
 #include <cstdarg>
@@ -18,7 +19,12 @@ std::string format(const char *pattern, ...) {
     return text;
 }
 
-bool UTF8ToUTF16(std::string_view utf8, std::u16string &out) { return kivo::sys::Utf8ToUtf16(utf8, out); }
+bool UTF8ToUTF16(std::string_view utf8, std::u16string &out) {
+    if (kivo::sys::Utf8ToUtf16(utf8, out)) return true;
+    logOnce(kLogError, "cocos2d: the text \"%s\" is no UTF-8: nothing of it is shown", std::string(utf8).c_str());
+    return false;
+}
+
 bool UTF16ToUTF8(std::u16string_view utf16, std::string &out) { return kivo::sys::Utf16ToUtf8(utf16, out); }
 
 size_t getCharacterCountInUTF8String(std::string_view utf8) {

@@ -1,5 +1,6 @@
 #include "uikit/richtext/RichRows.h"
 
+#include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/label/Label.h"
 #include "uikit/node/LayerColor.h"
@@ -60,7 +61,9 @@ void RichRows::add(RichElement &element) {
     case RichElement::Type::IMAGE: {
         const auto &image = static_cast<RichElementImage &>(element);
         Sprite *sprite = Sprite::create(image.getFilePath());
-        if (!sprite) return;
+        if (!sprite)
+            return logWithLevel(kLogError, "cocos2d: RichText: the picture \"%s\" does not load",
+                                image.getFilePath().c_str());
         sprite->setColor(image.getColor());
         sprite->setOpacity(image.getOpacity());
         sprite->setScale(image.getScale());

@@ -36,7 +36,7 @@ bool setText(hal::Shader &shader, const char *stage, const char *extension, cons
 
 bool loadFile(hal::Shader &shader, const char *stage, const std::string &filename) {
     if (shader.loadFromFile(filename)) return true;
-    logWithLevel(kLogDetail, "cocos2d: ERROR: Failed to compile %s shader: %s", stage, filename.c_str());
+    logWithLevel(kLogError, "cocos2d: ERROR: Failed to compile %s shader: %s", stage, filename.c_str());
     return false;
 }
 

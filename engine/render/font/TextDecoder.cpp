@@ -1,5 +1,8 @@
 #include "engine/render/font/TextDecoder.h"
 
+#include "engine/common/log/FileFaults.h"
+#include "engine/framework/Format.h"
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -52,9 +55,7 @@ size_t Convert(std::string_view text, Encoding encoding, std::u16string &out) {
     return count;
 }
 
-} // namespace
-
-std::u16string_view DecodeText(std::string_view text, Encoding encoding) {
+std::u16string_view Decode(std::string_view text, Encoding encoding) {
     if (text.empty() || encoding < Encoding::Ascii || encoding > Encoding::Cp936) return {};
     static auto &characters = *new std::u16string;
     if (characters.size() < text.size()) characters.resize(text.size());
@@ -69,10 +70,20 @@ std::u16string_view DecodeText(std::string_view text, Encoding encoding) {
     return all.substr(0, all.find(u'\0'));
 }
 
+} // namespace
+
+std::u16string_view DecodeText(std::string_view text, Encoding encoding) {
+    const std::u16string_view characters = Decode(text, encoding);
+    if (characters.empty() && !text.empty() && text[0])
+        common::LogErrorOnce(sys::Format("The text \"%s\" is not valid in its encoding: nothing of it is shown",
+                                         std::string(text).c_str()));
+    return characters;
+}
+
 std::string_view CutText(std::string_view text, size_t length, Encoding encoding) {
     constexpr size_t longestCharacter = 4;
     for (size_t less = 0; text.size() > length && less < std::min(longestCharacter, length); ++less)
-        if (!DecodeText(text.substr(0, length - less), encoding).empty()) return text.substr(0, length - less);
+        if (!Decode(text.substr(0, length - less), encoding).empty()) return text.substr(0, length - less);
     return text.substr(0, length);
 }
 

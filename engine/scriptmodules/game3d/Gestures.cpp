@@ -1,6 +1,7 @@
 #include "engine/game/IGame.h"
 #include "engine/game/IGestureMgr.h"
 #include "engine/python/IScriptFactory.h"
+#include "engine/script/Mistakes.h"
 #include "engine/scriptmodules/game3d/Functions.h"
 #include "engine/scriptmodules/game3d/MainWindow.h"
 #include "engine/toolkit/KivoApp.h"
@@ -61,7 +62,8 @@ Ref GetGestureProperty(int type, const char *name) {
 template <class T>
 void Store(int type, const char *name, T value) {
     if (PyErr_Occurred()) RaisePending();
-    Gestures().SetGestureProperty(type, name, &value);
+    if (!Gestures().SetGestureProperty(type, name, &value))
+        WarnAuthor("%s stays as it is: the gesture is not active yet", name);
 }
 
 void SetGestureProperty(int type, const char *name, PyObject *value) {

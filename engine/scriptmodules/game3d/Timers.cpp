@@ -1,6 +1,7 @@
 #include "engine/common/IEvent.h"
 #include "engine/game/IGame.h"
 #include "engine/python/IScriptFactory.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/Services.h"
 #include "engine/scriptmodules/game3d/Functions.h"
 
@@ -38,7 +39,10 @@ Ref RegisterTimer(Arguments arguments) {
         return MakeValue(id);
     }
     arguments.Parse("idO", &id, &interval, &callback);
-    if (id <= kLastChosenId && !FindTimer(id)) AddTimer(id, interval, callback);
+    if (id > kLastChosenId)
+        WarnAuthor("there is no timer %d: chosen ids go up to %d", id, kLastChosenId);
+    else if (!FindTimer(id))
+        AddTimer(id, interval, callback);
     return Ref::Share(Py_None);
 }
 

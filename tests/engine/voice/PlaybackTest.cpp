@@ -125,6 +125,9 @@ TEST_F(PlaybackTest, WhatCannotBePlayedBeginsAndEnds) {
     EXPECT_FALSE(log.Has("[ERROR]"));
     EXPECT_EQ(WaitFor(voice.PlayVoice("none.amr", 1), '3'), "03");
     EXPECT_TRUE(log.Has("[ERROR] Failed to open voice file none.amr"));
+    folder.Write("said.wav", "RIFF");
+    EXPECT_EQ(WaitFor(voice.PlayVoice("said.wav", 1), '3'), "03");
+    EXPECT_TRUE(log.Has("[ERROR] Voice file said.wav is neither AMR nor AMR-WB"));
 
     pthread_attr_t usual, impossible;
     pthread_getattr_default_np(&usual);

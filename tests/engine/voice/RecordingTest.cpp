@@ -134,6 +134,7 @@ TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
     for (int rate : {999, 192001, -1}) expectRefusal(2, rate, "Voice is recorded at sample rates");
     EXPECT_EQ(expectRefusal(2, 8000, "Failed to start voice record"), 44u); // the driver has no file to read
     EXPECT_FALSE(voice.StartRecording("no/folder", "wav", 2, 8000, 1));
+    EXPECT_TRUE(log.Has("[ERROR] Failed to make the voice recording no/folder"));
 
     Speak(0.1, 8000);
     common::Held<audio::IVoiceRecorder> other(audio.CreateVoiceRecorder());

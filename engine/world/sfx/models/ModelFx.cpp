@@ -1,5 +1,7 @@
 #include "engine/world/sfx/models/ModelFx.h"
 
+#include "engine/common/log/FileFaults.h"
+#include "engine/framework/Format.h"
 #include "engine/math3d/Angles.h"
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/pipeline/ICameraBase.h"
@@ -34,6 +36,9 @@ void ForEachClock(const Model &model, Visit visit) {
 
 AnimIndex FindAnim(const ModelSkeletal &character, const Record &record) {
     const AnimIndex anim = character.GetAnimPlayer().GetRig().FindAnim(record.animName.c_str());
+    if (anim == kNoAnim && !record.animName.empty())
+        common::WarnOnce(sys::Format("Model-fx: %s has no animation \"%s\": its first plays", record.modelName.c_str(),
+                                     record.animName.c_str()));
     return anim == kNoAnim ? 0 : anim;
 }
 

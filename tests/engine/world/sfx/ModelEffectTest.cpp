@@ -91,6 +91,7 @@ TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}})), Cell(0));
     Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "unknown"}})), Cell(7));
     EXPECT_EQ(Top(2), ".g.....g");
+    EXPECT_THAT(TakeComplaints(), HasSubstr("hero.gim has no animation \"unknown\""));
     effect.SetPlayRate(2);
     EXPECT_EQ(Top(2), "...g...g");
     effect.SetCurTime(3.25f);

@@ -156,6 +156,15 @@ def lost_font():
     yield
 
 
+def nothing_comes():
+    from zidaruz import cc, ccui
+    ccui.Text.create("Ren\xc3\xa9"[:4], "", 20)
+    render.text("Zo\xc3\xab"[:3]).size
+    cc.GLProgram.createWithFilenames("menu/glwo.vs", "menu/glow.ps")
+    game3d.register_timer(64, 100, nothing_comes)
+    game3d.set_gesture_property(game3d.GT_Sweep, "dir_count", 4)
+
+
 class Terminal(list):
     write = list.append
 
@@ -264,8 +273,8 @@ def typos():
 
 
 MISTAKES = (wrong_names, lost_shadow, wrong_numbers, wrong_indices, lost_picture, lost_pointer, lost_thread, lost_font,
-            fail_in_every_frame, missing_items, unusual_errors, broken_terminal, typos, wrong_scene, lost_label,
-            last_words)
+            nothing_comes, fail_in_every_frame, missing_items, unusual_errors, broken_terminal, typos, wrong_scene,
+            lost_label, last_words)
 
 
 def story():
