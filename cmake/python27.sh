@@ -18,7 +18,8 @@ for prefix in "${KIVO_PYTHON27:-}" "$(python2.7-config --prefix 2>/dev/null || t
   fi
 done
 
-work=$(mktemp -d)
+mkdir -p "$(dirname "$own")"
+work=$(mktemp -d "$own.XXXXXX") # beside it, so that it comes there whole or not at all
 trap 'rm -rf "$work"' EXIT
 archive=Python-$version.tgz
 
@@ -34,5 +35,7 @@ cd "$work/Python-$version"
 # The release's own libffi is so old that it aborts beside the system's, which the graphics driver loads.
 ./configure --prefix="$own" --enable-shared --enable-unicode=ucs4 --with-system-ffi LDFLAGS="-Wl,-rpath,$own/lib" \
   >"$work/log" 2>&1 &&
-  make -j"$(nproc)" >>"$work/log" 2>&1 && make install >>"$work/log" 2>&1 || { tail -n 30 "$work/log" >&2; exit 1; }
+  make -j"$(nproc)" >>"$work/log" 2>&1 && make install DESTDIR="$work" >>"$work/log" 2>&1 ||
+  { tail -n 30 "$work/log" >&2; exit 1; }
+usable "$own" || { rm -rf "$own" && mv "$work$own" "$own"; } # another may have built it meanwhile
 echo "$own"
