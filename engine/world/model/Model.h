@@ -78,6 +78,8 @@ public:
     void ActiveSocketBoundObj(uint32_t socket, uint16_t slot, bool active);
     // Once it has been passed on to the sockets, objects that are made later take it too.
     void EnablePostProcess(bool enable, bool onSockets);
+    // To such an object.
+    void PassOnPostProcess(ISpaceObject *object) const;
     // Without a skeleton, no higher than the world's.
     int GetEffectLevel() const;
     void SetEffectLevel(int level) { options_.effectLevel = level; }

@@ -5,8 +5,8 @@
 #include "engine/world/model/Model.h"
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/script/SpaceObjectCreationTask.h"
-#include "engine/world/sfx/SfxBase.h"
 #include "engine/world/sfx/SfxFactory.h"
+#include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/sound/Speaker.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/SpaceNode.h"
@@ -34,6 +34,20 @@ ISpaceObject *LoadBoundObject(const BoundObjectKey &key) {
 void EnableSpeakers(const ISpaceNode &node, bool enable) {
     if (Speaker *speaker = Speaker::Of(node.GetObject())) speaker->SetEnabled(enable);
     for (uint32_t i = 0; const ISpaceNode *child = node.GetChild(i); ++i) EnableSpeakers(*child, enable);
+}
+
+// For its next bearer, with all that it carries: what the last one has handed down to it is forgotten. From the top,
+// for a render level reaches all below.
+void Renew(ISpaceObject &object) {
+    if (ISfxBase *effect = AsSfx(&object)) return static_cast<SfxGroup *>(effect)->Renew();
+    if (IVisibleObject *visible = object.GetVisibleObject()) {
+        visible->SetAffectByCamera(true);
+        visible->SetPostProcessEnable(true);
+        visible->SetRenderLevel(0);
+    }
+    const ISpaceNode *node = object.GetSpaceNode();
+    for (uint32_t i = 0; const ISpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
+        if (child->GetObject()) Renew(*child->GetObject());
 }
 
 } // namespace
@@ -98,7 +112,7 @@ void ModelCache::Put(ISpaceObject &object, BoundObjectKey key) {
     // Somebody who heard of that may have destroyed it, or given it a new home.
     if (node.GetObject() != &object || node.GetParent()) return;
     EnableSpeakers(node, false);
-    if (ISfxBase *effect = AsSfx(&object)) SfxBase::Of(effect)->DropEvents();
+    Renew(object);
     KeepNewest(capacity);
     entries_.emplace_back(std::move(key)).object.Watch(&object);
 }

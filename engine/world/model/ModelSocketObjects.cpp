@@ -20,11 +20,6 @@ namespace {
 // The sockets whose objects are being made, each within the one before: files may name each other in a circle.
 std::vector<const SocketData *> g_socketsInMaking;
 
-void PassOnPostProcess(ISpaceObject *object, bool enable) {
-    if (Model *model = Model::Of(object)) model->EnablePostProcess(enable, true);
-    if (ISfxBase *effect = AsSfx(object)) effect->SetPostProcessEnable(enable);
-}
-
 } // namespace
 
 int Model::GetEffectLevel() const {
@@ -55,7 +50,7 @@ ISpaceObject *Model::PutOnSocket(ISpaceObject *object, uint32_t socket, uint16_t
     }
     if (const ModelSkeletal *character = ModelSkeletal::Of(this); character && g_worldSettings.inheritSpeedRate)
         PassOnSpeed(object, character->GetAnimPlayer().GetAnimRate(), character->GetAnimPlayer().GetPace());
-    if (passesPostProcess_) PassOnPostProcess(object, hasPostProcess_);
+    PassOnPostProcess(object);
     return object;
 }
 
@@ -154,7 +149,13 @@ void Model::EnablePostProcess(bool enable, bool onSockets) {
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     for (uint32_t i = 0; const SpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
         if (const ModelBinding binding = child->GetAttachment(); binding.model && binding.mode == Mode::Socket)
-            PassOnPostProcess(child->GetObject(), enable);
+            PassOnPostProcess(child->GetObject());
+}
+
+void Model::PassOnPostProcess(ISpaceObject *object) const {
+    if (!passesPostProcess_) return;
+    if (Model *model = Model::Of(object)) model->EnablePostProcess(hasPostProcess_, true);
+    if (ISfxBase *effect = AsSfx(object)) effect->SetPostProcessEnable(hasPostProcess_);
 }
 
 } // namespace kivo::world

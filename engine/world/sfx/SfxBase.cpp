@@ -72,6 +72,8 @@ bool SfxBase::InitFromData(const SfxBaseData &record, int level) {
     return IsGroup() || record.IsControl() || !record.track || CreateTrack();
 }
 
+void SfxBase::TakeDefaults() { SetRenderLevel(record_->renderBias); }
+
 bool SfxBase::CreateChild(const SfxBaseData &record, int level) {
     SfxBase *child = SfxFileChain::Affords(1) ? CreateSfxByType(record.GetKind()) : nullptr;
     if (!child) return false;

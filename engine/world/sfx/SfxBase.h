@@ -88,6 +88,9 @@ public:
 
     // --- Hooks that the group calls
 
+    // What its bearer may change, as the record has it: at first, and for its next bearer. Parents come first, for a
+    // render level reaches all below.
+    virtual void TakeDefaults();
     // The whole tree stands: an effect finds the others that it works on.
     virtual void UpdateForces() {}
     // The group loses its node, its node's parent or its scene: an effect lets go of what it controls.

@@ -5,7 +5,7 @@
 #include "engine/game/ResourceFiles.h"
 #include "engine/render/IRenderer.h"
 #include "engine/world/script/SpaceObjectCreationTask.h"
-#include "engine/world/sfx/SfxBase.h"
+#include "engine/world/sfx/SfxGroup.h"
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/space/Transform.h"
 
@@ -62,9 +62,7 @@ void SfxCache::Put(ISfxBase *effect, int level) {
     node->RemoveFromParent();
     // Somebody who heard of that may have destroyed it, or given it a new home.
     if (node->GetObject() != effect || node->GetParent()) return;
-    SfxBase::Of(effect)->DropEvents();
-    effect->SetPlayRate(1);
-    effect->SetAlphaPercent(1);
+    static_cast<SfxGroup *>(effect)->Renew();
     KeepNewest(capacity_);
     entries_.emplace_back(GetKey(effect->GetResName().c_str(), level)).effect.Watch(effect);
 }

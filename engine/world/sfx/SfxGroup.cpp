@@ -61,11 +61,20 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
     if (!InitFromData(*file.GetRoot(), options.level)) return false;
     options_.isAsync = false;
 
-    // Parents first, for a level reaches all below.
-    PassOn(kAttached, [](SfxBase &effect) { effect.SetRenderLevel(effect.GetRecord().renderBias); });
+    PassOn(kAttached, &SfxBase::TakeDefaults);
     PassOn(kAll, &SfxBase::UpdateForces);
     if (!DrawDisplayChance()) Shutdown();
     return true;
+}
+
+void SfxGroup::Renew() {
+    DropEvents();
+    SetPlayRate(1);
+    SetAlphaPercent(1);
+    SetAffectByCamera(true);
+    SetPostProcessEnable(true);
+    SetRenderLevel(0);
+    PassOn(kAttached, &SfxBase::TakeDefaults);
 }
 
 bool SfxGroup::InitFromData(const SfxBaseData &record, int level) {

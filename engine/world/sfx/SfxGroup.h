@@ -21,6 +21,8 @@ public:
     bool InitFromFile(SfxFileData &file, const SfxOptions &options);
     // Deletes a released group, and its sub-effects.
     void Destroy();
+    // For its next bearer: what the last one has set on it, or handed down to it, is forgotten.
+    void Renew();
 
     const common::SharedString &GetFileName() const { return fileName_; }
     void SetFileName(const common::SharedString &name) { fileName_ = name; }

@@ -78,6 +78,7 @@ void LeadingFx::SetCurTime(float time) {
 void LeadingFx::OnStateChanged(SfxState old) {
     LeadingFxBase::OnStateChanged(old);
     if (IsPlaying()) torqueTime_ = 0;
+    if (old == SfxState::Shutdown) rotation_ = scroll_ = 0; // one that is restarted in time runs on without a jump
 }
 
 void LeadingFx::AdvanceTime() {

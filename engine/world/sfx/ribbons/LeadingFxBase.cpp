@@ -19,13 +19,17 @@ enum EndPosType : int32_t { kInWorld, kFromNode, kFromGroup }; // files know the
 bool LeadingFxBase::InitFromData(const SfxBaseData &base, int level) {
     if (!RibbonFxBase::InitFromData(base, level)) return false;
     const auto &record = GetRecord<LeadingFxBaseData>();
-    endOffset_ = record.endPos;
     if (record.endPosSfx.empty()) return true;
     if (ISfxBase *effect = SfxFactory::Instance().CreateFromFile(record.endPosSfx.c_str(), root_->GetOptions())) {
         GetSpaceNode()->AddChild(effect, false);
         endEffect_.Watch(effect);
     }
     return true;
+}
+
+void LeadingFxBase::TakeDefaults() {
+    RibbonFxBase::TakeDefaults();
+    endOffset_ = GetRecord<LeadingFxBaseData>().endPos;
 }
 
 void LeadingFxBase::ReleaseResources() {

@@ -12,6 +12,7 @@ namespace kivo::world {
 class LeadingFxBase : public RibbonFxBase, public ISceneFollower {
 public:
     bool InitFromData(const SfxBaseData &record, int level) override;
+    void TakeDefaults() override;
     void ReleaseResources() override;
     void Restart() override;
     void OnSceneMoved(const math3d::Vector3 &offset) override;

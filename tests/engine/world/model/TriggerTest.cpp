@@ -1,6 +1,8 @@
 #include "engine/common/Hash.h"
 #include "engine/world/model/ModelCache.h"
 #include "engine/world/sfx/SfxCache.h"
+#include "engine/world/sfx/SfxGroup.h"
+#include "engine/world/sfx/draw/GeometrySfxBase.h"
 #include "tests/engine/world/model/CharacterFixture.h"
 #include "tests/support/Eventually.h"
 #include "tests/support/FakeAudio.h"
@@ -136,12 +138,14 @@ TEST_F(Triggers, AnEffectStartsFollowsStopsAndIsUsedAgain) {
     EXPECT_EQ(X(effect), 5);
     EXPECT_TRUE(effect->GetState() == SfxState::Shutdown && !effect->IsVisible());
 
+    hero.SetRenderLevel(3); // also of what he carries
     hero.PlayAnimation(kSwing, {{0}});
     EXPECT_FALSE(Carried(hero));
     hero.PlayAnimation(kReach, {{0}});
     Frames(2);
     ASSERT_EQ(Carried(hero), effect);
     EXPECT_TRUE(effect->GetState() < SfxState::ShuttingDown && effect->IsVisible());
+    EXPECT_EQ(effect->GetRenderLevel(), 0);
 
     scene->RemoveObject(&hero);
     EXPECT_EQ(ModelCache::Instance().GetCount(), 1u);
@@ -414,6 +418,21 @@ TEST_F(Triggers, ALoopCannotStopSmoothly) {
     hero.StopAnimation();
     EXPECT_EQ(Carried(hero)->GetState(), SfxState::Shutdown);
     EXPECT_NE(TakeComplaints().find("Can not use TRIGGER_SMOOTH_STOP"), std::string::npos);
+}
+
+TEST_F(Triggers, AScriptsEffectLeavesPostProcessingWithItsModelAlone) {
+    rig.WritePicture("white.png", "ww ww");
+    SaveSfx({{}, {SfxRecord("Sprite", "dot", {{"Texture", "white.png"}, {"FxLifeSpan", 10.f}})}}, "spark.sfx");
+    for (const uint32_t layer : {render::layer::AfterPostProcess, render::layer::Transparent}) {
+        ModelSkeletal &hero = Reach({Sockets({})}, 0);
+        if (layer == render::layer::AfterPostProcess) hero.EnablePostProcess(false, true);
+        hero.AddRuntimeTrigger(Spark(0));
+        Frames(2);
+        ASSERT_TRUE(Carried(hero));
+        auto *dot = static_cast<GeometrySfxBase *>(static_cast<SfxGroup *>(Carried(hero))->GetSubSfx(0));
+        EXPECT_EQ(dot->GetRenderItem()->GetSortLayer(), layer);
+        SafeReleaseWithChildren(hero);
+    }
 }
 
 TEST_F(Triggers, ASecondOrderReplacesTheFirstButNotOneForAnotherEvent) {

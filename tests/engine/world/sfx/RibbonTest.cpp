@@ -167,6 +167,9 @@ TEST_F(Ribbons, ABeamsPictureIsTurnedRepeatedAndScrolled) {
         // The row of letters runs along one side of it.
         SfxGroup &effect = Play(Only(Beam(fields, {SfxCurve("LenUvScaleFrame", {{0, 12.5f}})})), {-8, 1.5f, 4});
         EXPECT_EQ(Second(), row);
+        effect.Shutdown();
+        effect.Restart();
+        EXPECT_EQ(Second(), row);
         Remove(effect);
     }
 }
@@ -192,6 +195,8 @@ TEST_F(Ribbons, ABeamFollowsASocketWithItsEndEffectUntilTheModelGoes) {
     EXPECT_EQ(Second(2), "........");
     effect.Restart();
     EXPECT_EQ(Second(), "wg......");
+    effect.Renew();
+    EXPECT_EQ(Second(), "wwwwwwwg");
 
     effect.AttachToBone(nullptr, 0, 1);
     EXPECT_THAT(TakeComplaints(), HasSubstr("sfx.attach_to_bone() failed!"));
