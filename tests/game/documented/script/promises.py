@@ -92,6 +92,9 @@ def second_scene(picture, world2d, render, draw, **names):
     yield
     seen = yield playing.look()
     assert seen.count(0x405060) and len(set(seen.pixels)) > 30  # of the wood
+    wide, high = [sum(seen.at(*place) != 0x405060 for place in line) for line in (
+        [(place, 0) for place in range(60)], [(0, place) for place in range(60)])]
+    assert abs(wide - high) < 2, (wide, high, "the crate is a cube")
 
 
 def gun(scene, camera, gun, render, world, draw_hands, **names):
