@@ -1,6 +1,8 @@
 # Sourced by ./run and ./test: brings what the build needs and configures it. Costs nothing when all is there.
 set -euo pipefail
 
+[ "$(uname -m)" = x86_64 ] || { echo "Kivo is for x86-64 alone, and this processor is $(uname -m)." >&2 && exit 1; }
+
 # apt ARGUMENTS...: apt-get, which says only what it complains of. It waits while others hold its locks, as a machine does for
 # some minutes that has just started.
 apt() {
