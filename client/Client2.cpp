@@ -15,7 +15,6 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
 #include "engine/utils/xml/XmlFields.h"
-#include "platform/Process.h"
 #include "platform/Window.h"
 
 #include <algorithm>
@@ -23,10 +22,6 @@
 #include <utility>
 
 namespace kivo::client {
-
-// The run that has started this one may still be saving its game. Until it ends it holds the log, the tools' ports and
-// the names that its scripts have claimed. One that does not end at all is no reason to stay away for good.
-static constexpr std::chrono::minutes kRestartPatience{1};
 
 using common::ILog;
 using common::LogLevel;
@@ -93,8 +88,6 @@ bool Client2::Init() {
     }
     if (!LoadConfig()) return false;
     common::ToolLink::OpenToOtherMachines(xml::Bool(params_.config->FindChild("client"), "RemoteTools"));
-    if (app_->GetCommandLine() == std::string_view("--Restart") && !platform::WaitForFormerRun(kRestartPatience))
-        common::LogWarning("The run that has started this one does not end.");
     // Modules read their settings from a section that every configuration has.
     if (!params_.config->FindChild("render")) params_.config->AddChild("render");
     CleanPatches(*params_.config, [this](const char *key) { return GetInfoPlist(key); });

@@ -28,12 +28,13 @@ int RunClient(std::span<char *const> arguments) {
         if (i > 0) params.commandLine += ' ';
         params.commandLine += arguments[i];
     }
-    const std::shared_ptr<win32::IPlugin> plugins[] = {std::make_shared<KivoPlugin>(), app::GetAppPlugin(),
-                                                       media::KVMediaPlugin::Instance(), ruvolive::GetRuvoLivePlugin()};
+    const auto kivo = std::make_shared<KivoPlugin>();
+    const std::shared_ptr<win32::IPlugin> plugins[] = {kivo, app::GetAppPlugin(), media::KVMediaPlugin::Instance(),
+                                                       ruvolive::GetRuvoLivePlugin()};
     for (const auto &plugin : plugins) win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();
-    return result;
+    return kivo->GetApp()->BeginNextRun() ? result : 1;
 }
 
 } // namespace kivo::client

@@ -9,6 +9,9 @@ namespace kivo::client {
 // The engine as a plug-in: it is built before the main window, started with it, and has a frame in every idle pass.
 class KivoPlugin final : public win32::IPlugin {
 public:
+    // There is one once the window is about to be created.
+    toolkit::Win32App *GetApp() const { return app_.get(); }
+
     void OnExit(const win32::AppParams &params, platform::WindowHandle window) override;
     void OnIdle(const win32::AppParams &params, platform::WindowHandle window) override;
     bool OnMessage(const win32::AppParams &params, platform::WindowHandle window, uint32_t message, uintptr_t wParam,

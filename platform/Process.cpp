@@ -34,33 +34,6 @@ std::string ReadToEnd(int descriptor, size_t limit) {
     }
 }
 
-// Without the mark of a file that was replaced meanwhile, as by an update.
-std::string ProgramOf(int process, std::error_code &error) {
-    std::string path = std::filesystem::read_symlink("/proc/" + std::to_string(process) + "/exe", error).string();
-    constexpr std::string_view mark = " (deleted)";
-    if (path.ends_with(mark)) path.resize(path.size() - mark.size());
-    return path;
-}
-
-// Also of one that is ending: it gives its memory back first, its program with it, and only then its files.
-bool RunsThisProgram(int process) {
-    std::error_code error;
-    const std::string program = ProgramOf(process, error);
-    return error ? error == std::errc::no_such_file_or_directory : program == ProgramOf(getpid(), error);
-}
-
-Child Start(const std::vector<std::string> &arguments, const detail::SpawnOptions &options) {
-    Child child;
-    child.error = detail::Spawn(arguments, options, child.id);
-    if (child.error) return {.error = child.error};
-    StartAlone([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
-    return child;
-}
-
-// The variable that tells a run the id of the one before it. Its parent is another as soon as that one's last threads
-// begin to end, and they still hold its files then.
-constexpr char kFormerRun[] = "KIVO_FORMER_RUN";
-
 } // namespace
 
 ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outputLimit, std::stop_token stop) {
@@ -86,11 +59,11 @@ ProgramResult RunProgram(const std::vector<std::string> &arguments, size_t outpu
 }
 
 Child StartChild(const std::vector<std::string> &arguments, const std::string &folder) {
-    return Start(arguments, {.folder = folder});
-}
-
-Child StartNextRun(const std::vector<std::string> &arguments, const std::string &folder) {
-    return Start(arguments, {.folder = folder, .variable = kFormerRun + ('=' + std::to_string(getpid()))});
+    Child child;
+    child.error = detail::Spawn(arguments, {.folder = folder}, child.id);
+    if (child.error) return {.error = child.error};
+    StartAlone([id = child.id] { TEMP_FAILURE_RETRY(waitpid(id, nullptr, 0)); });
+    return child;
 }
 
 bool IsProcessAlive(int id) {
@@ -129,15 +102,22 @@ void FollowForks(const ForkSteps &steps) { pthread_atfork(steps.before, steps.af
 int OwnProcess() { return getpid(); }
 int ParentProcess() { return getppid(); }
 
-// An older version, which an update has replaced as it ran, tells nothing.
-bool WaitForFormerRun(std::chrono::milliseconds time) {
-    const char *told = std::getenv(kFormerRun);
-    const int former = told ? std::atoi(told) : getppid(), descriptor = int(syscall(SYS_pidfd_open, former, 0));
-    if (descriptor < 0) return true;
-    pollfd end{.fd = descriptor, .events = POLLIN, .revents = 0};
-    const bool hasEnded = !RunsThisProgram(former) || TEMP_FAILURE_RETRY(poll(&end, 1, int(time.count()))) != 0;
-    close(descriptor);
-    return hasEnded;
+bool CanStart(const std::string &program, const std::string &folder) {
+    return access(program.c_str(), X_OK) == 0 && access(folder.c_str(), X_OK) == 0;
+}
+
+int BecomeProgram(const std::vector<std::string> &arguments, const std::string &folder) {
+    if (chdir(folder.c_str()) != 0) return errno;
+    std::vector<char *> pointers;
+    for (const std::string &argument : arguments) pointers.push_back(const_cast<char *>(argument.c_str()));
+    pointers.push_back(nullptr);
+    std::fflush(nullptr);
+    close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC); // libraries leave some open to it
+    sigset_t none;
+    sigemptyset(&none);
+    pthread_sigmask(SIG_SETMASK, &none, nullptr);
+    execv(pointers[0], pointers.data());
+    return errno;
 }
 
 } // namespace platform

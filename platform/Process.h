@@ -65,10 +65,12 @@ void FollowForks(const ForkSteps &steps);
 int OwnProcess(); // the id of this process
 // The id of the process that started this one; 0 when the system does not tell.
 int ParentProcess();
-// The same as StartChild for this program's next run, which may wait for this one.
-Child StartNextRun(const std::vector<std::string> &arguments, const std::string &folder);
-// Waits until the run that has started this one so has ended with all that it held: files, ports, names. True at once
-// when there is none; false when the time is over first.
-bool WaitForFormerRun(std::chrono::milliseconds time);
+
+// Whether the system finds the program, and lets it work in that folder.
+bool CanStart(const std::string &program, const std::string &folder);
+// The last act of this process: it becomes the program whose path is the first argument, with its id, its parent and
+// its terminal. All else that it holds is free by then: files, ports, names. Only a failure returns: the system's
+// error.
+int BecomeProgram(const std::vector<std::string> &arguments, const std::string &folder);
 
 } // namespace platform

@@ -30,16 +30,6 @@ private:
     posix_spawn_file_actions_t actions_;
 };
 
-// This process's, with the variable in place of another of that name.
-std::vector<char *> WithVariable(std::string &variable) {
-    const std::string name = variable.substr(0, variable.find('=') + 1);
-    std::vector<char *> variables = {variable.data()};
-    for (char **each = environ; *each; ++each)
-        if (!std::string_view(*each).starts_with(name)) variables.push_back(*each);
-    variables.push_back(nullptr);
-    return variables;
-}
-
 } // namespace
 
 int Spawn(const char *const arguments[], const SpawnOptions &options, int &child) {
@@ -50,14 +40,12 @@ int Spawn(const char *const arguments[], const SpawnOptions &options, int &child
     posix_spawnattr_setsigmask(&attributes, &none);
     posix_spawnattr_setflags(&attributes,
                              short(POSIX_SPAWN_SETSIGMASK | (options.leadsGroup ? POSIX_SPAWN_SETPGROUP : 0)));
-    const auto start = [&](const char *program, const posix_spawn_file_actions_t *actions, char *const variables[]) {
-        return posix_spawn(&child, program, actions, &attributes, const_cast<char *const *>(arguments), variables);
+    const auto start = [&](const char *program, const posix_spawn_file_actions_t *actions) {
+        return posix_spawn(&child, program, actions, &attributes, const_cast<char *const *>(arguments), environ);
     };
-    if (options.isInCrash) return start(arguments[0], nullptr, environ);
+    if (options.isInCrash) return start(arguments[0], nullptr);
     std::error_code ignored; // the program is named from here, not from its folder
-    std::string variable = options.variable;
-    return start(std::filesystem::absolute(arguments[0], ignored).c_str(), Actions(options).Get(),
-                 variable.empty() ? environ : WithVariable(variable).data());
+    return start(std::filesystem::absolute(arguments[0], ignored).c_str(), Actions(options).Get());
 }
 
 int Spawn(const std::vector<std::string> &arguments, const SpawnOptions &options, int &child) {

@@ -9,8 +9,7 @@ namespace platform::detail {
 struct SpawnOptions {
     // What becomes its standard input, and its standard output and error; else it has those of this process.
     std::optional<int> input, output;
-    std::string folder;   // in which it works; empty: as this process
-    std::string variable; // "NAME=value", which it has besides this process's environment; may be empty
+    std::string folder; // in which it works; empty: as this process
     bool leadsGroup = false;
     bool isInCrash = false; // uses no heap, and leaves the options above out
 };

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 
 namespace kivo::toolkit {
@@ -138,9 +139,16 @@ bool Win32App::GetClipboardText(std::string &text) {
 
 bool Win32App::Restart() {
     if (isRestarted_) return true;
-    isRestarted_ = platform::StartNextRun({framework::GetExecutablePath().ToString(), "--Restart"}, folder_).id != 0;
+    isRestarted_ = platform::CanStart(framework::GetExecutablePath().ToString(), folder_);
     if (isRestarted_) Quit();
     return isRestarted_;
+}
+
+bool Win32App::BeginNextRun() {
+    if (!isRestarted_) return true;
+    const int error = platform::BecomeProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
+    common::DebugPrintf("The game cannot begin anew: %s", std::strerror(error));
+    return false;
 }
 
 int Win32App::SaveImageToAlbum(const char *path) {

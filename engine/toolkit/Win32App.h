@@ -25,13 +25,16 @@ public:
     bool Restart() override;
     int SaveImageToAlbum(const char *path) override;
 
+    // The program's last act: after a Restart the process goes on as the next run. False when that cannot be started.
+    bool BeginNextRun();
+
 protected:
     // Runs a frame of every window that updates whenever no message waits; without windows it sleeps until one comes.
     int RunMessageLoop() override;
 
 private:
     const std::string folder_; // where the program has begun: scripts may go elsewhere
-    bool isRestarted_ = false; // whoever asks again before this one has ended means the same new one
+    bool isRestarted_ = false;
 };
 
 } // namespace kivo::toolkit

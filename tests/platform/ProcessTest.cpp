@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 
@@ -40,56 +40,18 @@ TEST(RunProgram, EndsWithItsChildrenWhenTold) {
     EXPECT_EQ(RunProgram({"/bin/sh", "-c", "sleep 1000 & sleep 1000"}, 0, stop.get_token()).exitCode, 128 + 9);
 }
 
-// What a run and its next one write into the pipe whose end they get, in this order.
-std::string HearRuns(void (*play)(int end)) {
-    int ends[2];
-    if (pipe(ends) != 0) return "no pipe";
-    if (fork() == 0) play(ends[1]);
-    close(ends[1]);
-    std::string told;
-    for (char letter; read(ends[0], &letter, 1) == 1;) told += letter;
-    close(ends[0]);
-    return told;
-}
-void EndAs(int end, std::string_view run) { _exit(write(end, run.data(), run.size()) != ssize_t(run.size())); }
-void WaitAndEnd(int end) { EndAs(end, WaitForFormerRun(std::chrono::minutes(1)) ? "new" : "???"); }
-void EndLate(int end) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    EndAs(end, "old ");
-}
-
-TEST(FormerRun, IsWaitedForAlsoWhileItEnds) {
-    const auto play = [](int end) {
-        const int former = getpid();
-        setenv("KIVO_FORMER_RUN", std::to_string(former).c_str(), 1);
-        // The new run has another parent already.
-        if (fork() == 0) {
-            if (fork() != 0) _exit(0);
-            const std::string program = "/proc/" + std::to_string(former) + "/exe";
-            while (access(program.c_str(), F_OK) == 0 || getppid() == former) std::this_thread::yield();
-            WaitAndEnd(end);
-        }
-        // With its first thread the process has lost its memory, as far as others see, but not its files.
-        std::thread(EndLate, end).detach();
-        syscall(SYS_exit, 0);
-    };
-    EXPECT_EQ(HearRuns(play), "old new");
-}
-
-TEST(FormerRun, IsTheParentWhereAnOlderVersionTellsNothing) {
-    const auto play = [](int end) {
-        if (fork() == 0) WaitAndEnd(end);
-        EndLate(end);
-    };
-    EXPECT_EQ(HearRuns(play), "old new");
-}
-
-TEST(FormerRun, IsThatWhichHasStartedTheNextOne) {
-    setenv("KIVO_FORMER_RUN", "1", 1);
+TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
     kivo::tests::TempFolder folder;
-    const Child child = StartNextRun({"/bin/sh", "-c", "env | grep KIVO_FORMER_RUN > said"}, "");
-    unsetenv("KIVO_FORMER_RUN");
-    ASSERT_NE(child.id, 0);
-    while (IsProcessAlive(child.id)) std::this_thread::yield();
-    EXPECT_EQ(folder.Read("said"), "KIVO_FORMER_RUN=" + std::to_string(OwnProcess()) + '\n');
+    folder.Write("room/empty", "");
+    const int child = fork();
+    if (child == 0) {
+        std::FILE *said = std::fopen("room/said", "w");
+        std::fputs("old ", said);
+        dup2(fileno(said), 50);
+        _exit(BecomeProgram({"/bin/sh", "-c", "[ -e /proc/$$/fd/50 ] || echo new $$ >> said"}, "room"));
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(folder.Read("room/said"), "old new " + std::to_string(child) + '\n');
 }

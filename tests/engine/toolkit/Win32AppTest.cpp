@@ -111,35 +111,36 @@ TEST(Win32App, TellsWhenNothingCanOpenAPage) {
     EXPECT_TRUE(tests::Eventually([&] { return folder.Read("opened") == page + '\n'; }));
 }
 
-// Runs in the process that Restart starts and tells how it was called.
+// Runs in the process that has begun anew, and tells how it was called.
 TEST(Win32App, Restarted) {
     const char *report = std::getenv("KIVO_TEST_REPORT");
     if (!report) GTEST_SKIP() << "not restarted";
     std::ifstream call("/proc/self/cmdline", std::ios::binary);
-    fs::path whole = std::string(report) + ".new";
-    std::ofstream(whole) << call.rdbuf();
-    fs::rename(whole, report);
+    std::ofstream(report) << call.rdbuf();
 }
 
 TEST(Win32App, RestartsWithNothingButTheFlag) {
-    fs::path report = fs::temp_directory_path() / ("kivo-test-restart-" + std::to_string(getpid()));
-    setenv("KIVO_TEST_REPORT", report.c_str(), 1);
-    setenv("GTEST_FILTER", "Win32App.Restarted", 1);
-    Win32App app("--some --thing");
-    EXPECT_TRUE(app.Restart());
-    // Asked again, as by a double click, it starts no other: with such an environment nothing can be started.
-    setenv("KIVO_TEST_BALLAST", std::string(1 << 20, 'x').c_str(), 1);
-    EXPECT_TRUE(app.Restart());
-    unsetenv("KIVO_TEST_BALLAST");
-    unsetenv("KIVO_TEST_REPORT");
-    unsetenv("GTEST_FILTER");
-    EXPECT_EQ(platform::TakeMessage(), (platform::Message{.id = platform::message::Quit}));
+    tests::TempFolder folder;
+    const auto restart = [] {
+        setenv("KIVO_TEST_REPORT", "report", 1);
+        setenv("GTEST_FILTER", "Win32App.Restarted", 1);
+        Win32App app("--some --thing");
+        const bool isAsked = app.Restart() && app.Restart(); // as by a double click
+        const bool hasQuit = platform::TakeMessage() == platform::Message{.id = platform::message::Quit};
+        if (isAsked && hasQuit && !platform::TakeMessage()) app.BeginNextRun();
+        std::abort();
+    };
+    EXPECT_EXIT(restart(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(folder.Read("report"), fs::read_symlink("/proc/self/exe").string() + '\0' + "--Restart" + '\0');
+}
 
-    EXPECT_TRUE(tests::Eventually([&] { return fs::exists(report); }));
-    std::string call;
-    std::getline(std::ifstream(report), call);
-    EXPECT_EQ(call, fs::read_symlink("/proc/self/exe").string() + '\0' + "--Restart" + '\0');
-    fs::remove(report);
+TEST(Win32App, GoesOnWhenItCannotRestart) {
+    std::optional<tests::TempFolder> folder(std::in_place);
+    Win32App app("");
+    folder.reset();
+    EXPECT_FALSE(app.Restart());
+    EXPECT_FALSE(platform::TakeMessage());
+    EXPECT_TRUE(app.BeginNextRun());
 }
 
 TEST(Win32App, ShowsWebPagesOverItsFirstWindow) {
