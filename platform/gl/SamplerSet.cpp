@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 #include <utility>
 
 namespace platform::gl {
@@ -18,7 +19,18 @@ constexpr std::pair<SamplerState, GLenum> kDirections[] = {{SamplerState::Addres
                                                            {SamplerState::AddressV, GL_TEXTURE_WRAP_T},
                                                            {SamplerState::AddressW, GL_TEXTURE_WRAP_R}};
 
+bool Names(GLenum what, const char *part) {
+    const auto *text = reinterpret_cast<const char *>(glGetString(what));
+    return text && std::strstr(text, part);
+}
+
 } // namespace
+
+bool SamplerSet::HasSamples() {
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    return samples > 1;
+}
 
 void SamplerSet::Create(uint32_t unitCount) {
     for (const Unit &unit : units_) glDeleteSamplers(1, &unit.name);
@@ -31,6 +43,8 @@ void SamplerSet::Create(uint32_t unitCount) {
     mostAnisotropy_ = 1;
     glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &mostAnisotropy_);
     if (mostAnisotropy_ <= 1) glGetError(); // there is none
+    // Mesa's software driver of Debian 12 never ends a draw of ground that reaches the horizon. Debian 13's does.
+    hangsOverSamples_ = Names(GL_RENDERER, "llvmpipe") && Names(GL_VERSION, "Mesa 22.");
 }
 
 void SamplerSet::Send(Unit &unit, SamplerUse use) const {
@@ -52,9 +66,9 @@ void SamplerSet::Send(Unit &unit, SamplerUse use) const {
         if (hasChanged(state)) glSamplerParameteri(name, direction, GLint(kAddresses[std::min(get(state), 3u)]));
     if (hasChanged(SamplerState::LodBias))
         glSamplerParameterf(name, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(get(SamplerState::LodBias)));
-    if (hasChanged(SamplerState::Anisotropy) && mostAnisotropy_ > 1)
+    if ((hasUseChanged || hasChanged(SamplerState::Anisotropy)) && mostAnisotropy_ > 1)
         glSamplerParameterf(name, GL_TEXTURE_MAX_ANISOTROPY_EXT,
-                            std::min(float(get(SamplerState::Anisotropy)) + 1, mostAnisotropy_));
+                            use.isIsotropic ? 1 : std::min(float(get(SamplerState::Anisotropy)) + 1, mostAnisotropy_));
     if (hasChanged(SamplerState::BorderColor)) {
         const uint32_t color = get(SamplerState::BorderColor);
         const auto channel = [color](int shift) { return float(color >> shift & 255) / 255; };
