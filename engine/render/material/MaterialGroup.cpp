@@ -353,7 +353,7 @@ void MaterialGroup::ApplyAlphaTo(const Slot &slot) {
     slot.source->GetAlpha(own);
     float alpha = own / 255.f;
     ForEachLayer([&](const MaterialController &layer) { alpha *= layer.GetAlpha(); });
-    slot.copy->SetAlpha(uint8_t(common::Truncate<int32_t>(alpha * 255))); // a factor above 1 wraps round
+    slot.copy->SetAlpha(uint8_t(common::TruncateWithin(alpha * 255, 0, 255))); // scripts fade past both ends
 }
 
 void MaterialGroup::RemoveMacro(const std::string &name) {

@@ -253,7 +253,9 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     EXPECT_EQ(First().GetAmbient(), 0x11223344u);
 
     Layer(0).SetAlpha(1.5f);
-    EXPECT_EQ(Alpha(First()), 300 - 256);
+    EXPECT_EQ(Alpha(First()), 255);
+    Layer(0).SetAlpha(-0.01f);
+    EXPECT_EQ(Alpha(First()), 0);
     EXPECT_EQ(group->GetController(4), nullptr);
 }
 
