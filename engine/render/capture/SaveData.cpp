@@ -41,7 +41,9 @@ PixelsPtr ToFormat(const PixelsPtr &pixels, image::PixelFormat format) {
 
 // The first pixel and the one behind the last, of those of a side that lie in the picture.
 std::pair<int32_t, int32_t> ToSpan(float start, float length, uint32_t side) {
-    const float first = std::trunc(float(side) * start), end = first + std::trunc(float(side) * length);
+    // As floats have it, 7 / 23 of 23 pixels are not quite 7.
+    const auto toPixels = [side](float part) { return std::trunc(float(side) * part + std::copysign(0.01f, part)); };
+    const float first = toPixels(start), end = first + toPixels(length);
     const auto clamp = [side](float place) { return int32_t(std::fmin(std::fmax(place, 0), float(side))); };
     return {clamp(first), clamp(end)};
 }

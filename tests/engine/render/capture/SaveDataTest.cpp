@@ -39,9 +39,10 @@ struct SaveDataTest : testing::Test {
         return picture;
     }
     // What the caller hears in the end.
-    int32_t Save(const char *path, image::ImageFileType format, std::shared_ptr<image::Surface> picture) {
+    int32_t Save(const char *path, image::ImageFileType format, std::shared_ptr<image::Surface> picture,
+                 const ScreenRegion &region = {}) {
         common::AsyncData *task;
-        auto capture = CreateSaveCapture(path, {}, format, common::AsyncPriority::High, &task);
+        auto capture = CreateSaveCapture(path, region, format, common::AsyncPriority::High, &task);
         EXPECT_EQ(task->GetProgress(), 1);
         capture->OnCaptured(std::move(picture));
         while (task->GetProgress() > 0) std::this_thread::yield();
@@ -65,6 +66,16 @@ TEST_F(SaveDataTest, WritesThePictureIntoANewFolder) {
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->GetWidth(), 4u);
     EXPECT_EQ(loaded->GetHeight(), 2u);
+}
+
+TEST_F(SaveDataTest, CutsOutThePixelsThatAFractionMeans) {
+    auto save = [&](const char *path, uint8_t first, uint32_t width, const ScreenRegion &region) {
+        auto row = std::make_shared<image::Surface>(width, 1, image::ImageLoader::GetNativePixelFormat(true), 0);
+        for (uint32_t x = 0; x < width; ++x) std::memset(row->GetData()->GetData() + 4 * x, int(first + x), 4);
+        EXPECT_EQ(Save(path, image::ImageFileType::BMP, std::move(row), region), 0);
+        return folder.Read(path);
+    };
+    EXPECT_EQ(save("cut.bmp", 0, 23, {7 / 23.f, 0, 7 / 23.f, 1, {7, 1}}), save("whole.bmp", 7, 7, {}));
 }
 
 TEST_F(SaveDataTest, TellsWhatFailed) {
