@@ -66,7 +66,7 @@ constexpr Attributes<PyDecal> kAttributes = {
     Property<&Projector::GetAspect, &Projector::SetAspect, Loose<float>>("aspect"),
     Property<GetZRange, SetZRange>("z_range"),
     WriteOnly<IgnoreBlendMode>("blend_mode"),
-    Property<GetAlpha, SetAlpha>("alpha"),
+    Property<GetAlpha, SetAlpha>("alpha", nullptr, "whole numbers, 0 to 255"),
     Property<&IDecalObject::IsDebugDrawEnabled, &IDecalObject::EnableDebugDraw, Flag>("debug_draw"),
 };
 

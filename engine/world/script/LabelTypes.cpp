@@ -73,7 +73,7 @@ constexpr Methods<PyTextObject> kTextMethods = {
 
 constexpr Attributes<PyTextObject> kTextAttributes = {
     Property<GetTextColor, SetTextColor>("color"),
-    Property<GetTextAlpha, SetTextAlpha>("alpha"),
+    Property<GetTextAlpha, SetTextAlpha>("alpha", nullptr, "whole numbers, 0 to 255"),
     Property<GetPair<ITextObject, &ITextObject::GetScale>, &ITextObject::SetScale, NumberPair>("scale"),
     Property<GetPair<ITextObject, &ITextObject::GetBgnScale>, &ITextObject::SetBgnScale, NumberPair>("bgn_scale"),
     ReadOnly<&ITextObject::GetWidth>("width"),

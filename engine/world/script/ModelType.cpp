@@ -197,7 +197,7 @@ constexpr Attributes<PyModel> kAttributes = {
     Property<&IModel::IsFogEnable, &IModel::SetFogEnable, Flag>("fog_enable"),
     WriteOnly<SetStencil>("stencil"),
     WriteOnly<SetStencilValue>("stencil_value"),
-    Property<GetAlpha, SetAlpha>("alpha"),
+    Property<GetAlpha, SetAlpha>("alpha", nullptr, "whole numbers, 0 to 255"),
     Property<&IModel::IsRTModel, &IModel::SetRTModel>("is_rt_model", "bool value is needed!"),
     Property<&IModel::IsDecalReceivable, &IModel::SetDecalReceivable>("decal_recievable", kNoBool),
     Property<&IModel::IsCastShadow, &IModel::SetCastShadow>("cast_shadow", kNoBool),

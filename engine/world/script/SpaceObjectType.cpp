@@ -234,7 +234,8 @@ constexpr Attributes<PySpaceObject> kAttributes = {
 };
 
 constexpr Attributes<PyVisibleObject> kVisibleAttributes = {
-    Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level"),
+    Property<&IVisibleObject::GetRenderLevel, &IVisibleObject::SetRenderLevel, Loose<int>>("render_level", nullptr,
+                                                                                           "-8 to 7"),
     Property<&IVisibleObject::GetSortBias, &IVisibleObject::SetSortBias, Loose<float>>("bias_offset"),
     Property<&IVisibleObject::IsSetVisible, &IVisibleObject::SetVisible, Flag>("visible"),
     WriteOnly<&IVisibleObject::SetPostProcessEnable, Flag>(
