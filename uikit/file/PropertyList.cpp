@@ -38,7 +38,7 @@ public:
         }
         if (tag == "string" || tag == "data" || tag == "date") return Value(getText(element));
         if (tag == "real") return readNumber(element);
-        if (tag == "integer") return Value(readNumber(element).asInt());
+        if (tag == "integer") return readInteger(element);
         if (tag == "true" || tag == "false") return Value(tag == "true");
         return fail("a value is missing or of no known kind");
     }
@@ -74,6 +74,12 @@ private:
         if (!text.empty() && (error != std::errc() || rest != end || !std::isfinite(number)))
             return fail("\"" + text + "\" is no number");
         return Value(number);
+    }
+
+    // Beyond an int, as a time in milliseconds is, it is a real.
+    Value readInteger(pugi::xml_node element) {
+        const Value number = readNumber(element);
+        return number.asInt() == std::trunc(number.asDouble()) ? Value(number.asInt()) : number;
     }
 
     std::string _fault;

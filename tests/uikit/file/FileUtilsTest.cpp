@@ -80,7 +80,8 @@ TEST_F(FileUtilsTest, ReadsAPropertyList) {
         {"a&b", Value("x < y")},
         {"blank", Value(" ")},
         {"list", Value(ValueVector{Value(-3), Value(0.5), Value(true), Value(false), Value(ValueMap{}), Value(0.0)})},
-        {"packed", Value("QUJD")}};
+        {"packed", Value("QUJD")},
+        {"time", Value(1.7e12)}};
     EXPECT_EQ(read(R"(<?xml version="1.0" encoding="UTF-8"?>
         <!DOCTYPE plist PUBLIC "-//Maker//DTD PLIST 1.0//EN" "list.dtd">
         <plist version="1.0"><dict>
@@ -89,6 +90,7 @@ TEST_F(FileUtilsTest, ReadsAPropertyList) {
             <key>list</key>
             <array><integer> -3 </integer><real>5e-1</real><true/><false/><dict> </dict><real/></array>
             <key>packed</key><data>QUJD</data>
+            <key>time</key><integer>1700000000000</integer>
         </dict></plist>)"),
               expected);
     EXPECT_THAT(log, testing::IsEmpty());
