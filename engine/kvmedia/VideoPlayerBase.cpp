@@ -3,6 +3,9 @@
 #include "engine/common/Truncate.h"
 #include "engine/kvmedia/RecentFilms.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace kivo::media {
 
 static PlayerId s_lastId = 0;
@@ -37,9 +40,9 @@ bool VideoPlayerBase::Open(const std::string &path) {
 }
 
 void VideoPlayerBase::SetVolume(float left, float /*right*/) {
-    if (!(left >= 0 && left <= 1)) return;
-    volume_ = left;
-    if (decoder_) decoder_->SetVolume(left);
+    if (std::isnan(left)) return;
+    volume_ = std::clamp(left, 0.f, 1.f); // a film that fades past 0 is silent
+    if (decoder_) decoder_->SetVolume(volume_);
 }
 
 void VideoPlayerBase::Rewind() {

@@ -40,8 +40,12 @@ protected:
     }
 
     std::atomic<double> now = 0;
-    std::unique_ptr<VideoPlayerTextured> player = std::make_unique<VideoPlayerTextured>(
-        [this] { return CreateFrameDecoder(CreateAudioPlayer(), {.clock = [this] { return now.load(); }}); });
+    IAudioPlayer *output = nullptr;
+    std::unique_ptr<VideoPlayerTextured> player = std::make_unique<VideoPlayerTextured>([this] {
+        auto sound = CreateAudioPlayer();
+        output = sound.get();
+        return CreateFrameDecoder(std::move(sound), {.clock = [this] { return now.load(); }});
+    });
     std::string told;
 };
 
@@ -51,6 +55,10 @@ TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
     ASSERT_TRUE(player->Open(MakeClip("a.ts", CountingPictures(10) + "-c:v h264")));
     EXPECT_EQ(std::pair(player->GetCurrentPosition(), player->GetDuration()), std::pair(0, 400));
     EXPECT_FALSE(player->IsPlaying());
+    for (const auto &[asked, volume] : {std::pair(0.5f, 0.5), {-0.1f, 0.0}, {1.3f, 1.0}, {NAN, 1.0}}) {
+        player->SetVolume(asked, 0);
+        EXPECT_NEAR(output->GetVolume(), volume, 0.001) << asked;
+    }
     player->Start();
     EXPECT_EQ(Hear("completion "), "prepared size completion ");
     EXPECT_TRUE(player->IsPlaying());
