@@ -161,6 +161,10 @@ float Emitter::GetLongestLife() const {
     return std::max(record.minSpriteLifespan, record.maxSpriteLifespan);
 }
 
+bool Emitter::IsLifeOver() const {
+    return GeometrySfxBase::IsLifeOver() && (lifeSpan_ == 0 || curTime_ > root_->GetTimeStep());
+}
+
 // What sleeps unseen neither is born nor ages, so it also goes by the clock.
 bool Emitter::CanFinish() const {
     if (particles_.count == 0 && (unspentTime_ == 0 || capacity_ == 0)) return true;

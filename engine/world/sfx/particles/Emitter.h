@@ -66,6 +66,8 @@ protected:
 
     void AdvanceTime() override;
     void OnStateChanged(SfxState old) override;
+    // Not in the frame in which it begins: a burst is there however long that takes.
+    bool IsLifeOver() const override;
     bool CanFinish() const override;
 
     // For a kind that steps when it is drawn, after its AdvanceTime: steps what no camera has seen since the last one.

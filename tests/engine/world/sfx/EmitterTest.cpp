@@ -86,6 +86,8 @@ TEST_F(Emitters, KeepTheirSchedule) {
         {Steady(8, {{"EmissionType", 11}}), "00000000"},
         {{{"ParticlesPerSecond", 3.f}, {"EmitUnevenTime", 0.375f}}, "30030030", 0.5f},
         {{{"ParticlesPerSecond", 10.f}, {"EmitUnevenTime", 0.375f}}, "50050050", 0.5f},
+        {{{"ParticlesPerSecond", 9.f}, {"FxLifeSpan", 0.05f}}, "90000000"},
+        {{{"ParticlesPerSecond", 9.f}, {"FxLifeSpan", 0.f}}, "00000000"},
     };
     for (const auto &[fields, births, share] : cases) {
         SfxGroup &effect = Play(Only(Quads(fields)));
