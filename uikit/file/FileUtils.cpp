@@ -108,9 +108,9 @@ std::string FileUtils::search(const std::string &filename, const Places &places)
 
 std::string FileUtils::searchFromNode(const std::string &filename, const Places &places) const {
     for (std::string prefix = asFolder(places.nodeRelativePath);;) {
-        const std::string name = kivo::sys::ToLowerCopy(prefix + filename);
-        if (name != filename)
-            if (std::string path = search(name, places); !path.empty()) return path;
+        for (const std::string &name : {kivo::sys::ToLowerCopy(prefix + filename), prefix + filename})
+            if (name != filename)
+                if (std::string path = search(name, places); !path.empty()) return path;
         if (prefix.empty()) return {};
         prefix.pop_back();
         prefix = FolderOf(prefix);

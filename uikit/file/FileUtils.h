@@ -29,8 +29,8 @@ public:
     // --- Finding ---
 
     // An absolute name as it is. Any other is tried in each search path with each resolution folder; then, in lower
-    // case, below the node-relative path and each of its parents. Empty when there is no such file. Hits are
-    // remembered.
+    // case and as it is, below the node-relative path and each of its parents. Empty when there is no such file. Hits
+    // are remembered.
     std::string fullPathForFilename(const std::string &filename) const;
     // The name of a file in the folder of another.
     static std::string fullPathFromRelativeFile(const std::string &filename, const std::string &relativeFile);

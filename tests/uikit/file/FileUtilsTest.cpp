@@ -53,13 +53,14 @@ TEST_F(FileUtilsTest, SearchPathsGoBeforeResolutions) {
 }
 
 TEST_F(FileUtilsTest, ALayoutFindsItsOwnFilesAndThoseAboveIt) {
-    touch({"ui/shop/bg.png", "ui/bag/bg.png", "ui/common.png", "top.png", "ui/shop/top.png"});
+    touch({"ui/shop/bg.png", "ui/bag/bg.png", "ui/common.png", "top.png", "ui/shop/top.png", "ui/bag/Own.png"});
     files.setNodeRelativePath("UI\\Shop\\");
     EXPECT_EQ(files.fullPathForFilename("BG.png"), "ui/shop/bg.png");
     EXPECT_EQ(files.fullPathForFilename("common.png"), "ui/common.png");
     EXPECT_EQ(files.fullPathForFilename("top.png"), "top.png");
     files.setNodeRelativePath("ui/bag");
     EXPECT_EQ(files.fullPathForFilename("BG.png"), "ui/bag/bg.png");
+    EXPECT_EQ(files.fullPathForFilename("Own.png"), "ui/bag/Own.png");
     files.setNodeRelativePath("");
     EXPECT_EQ(files.fullPathForFilename("BG.png"), "");
     EXPECT_EQ(files.fullPathForFilename("TOP.PNG"), "top.png");
