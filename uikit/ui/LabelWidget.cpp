@@ -47,7 +47,7 @@ void LabelWidget::setFontSize(float size) {
 void LabelWidget::setTextAreaSize(const Size &size) {
     _textAreaSize = size;
     _label->setDimensions(size.width, size.height);
-    isIgnoreContentAdaptWithSize() ? updateContentSize() : setContentSize(size);
+    setContentSize(size);
 }
 
 void LabelWidget::setTextHorizontalAlignment(TextHAlignment alignment) {

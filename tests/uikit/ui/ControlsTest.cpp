@@ -134,6 +134,12 @@ TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
     text->setContentSize({200, 50});
     text->setString("");
     EXPECT_EQ(text->getContentSize(), (Size{200, 50}));
+
+    Text *boxed = Text::create("two words", kSans, 20);
+    boxed->setTextAreaSize({60, 70});
+    boxed->ignoreContentAdaptWithSize(false);
+    EXPECT_EQ(boxed->getContentSize(), (Size{60, 70}));
+    EXPECT_EQ(boxed->clone()->getContentSize(), (Size{60, 70}));
 }
 
 TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
