@@ -146,9 +146,7 @@ float Label::getFontScale() const {
     return usesDistanceField() ? _settings.ttfConfig.fontSize / FontAtlasCache::kDistanceFieldFontSize : 1;
 }
 
-void Label::setLineHeight(float height) {
-    if (_fontAtlas) change(_settings.lineHeight, std::optional(height));
-}
+void Label::setLineHeight(float height) { change(_settings.lineHeight, std::optional(height)); }
 
 float Label::getLineHeight() const {
     if (!_fontAtlas) return 0;

@@ -229,6 +229,9 @@ TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
     EXPECT_EQ(text->clone()->getContentSize(), (Size{oneLine.width, 60}));
     text->setFontName("No Such Family");
     EXPECT_EQ(text->getLineHeight(), 0);
+    text->setLineHeight(40);
+    text->setFontName(kSans);
+    EXPECT_EQ(text->getLineHeight(), 40);
 }
 
 TEST_F(ControlsTest, RichModeTakesTheColourAndLendsTheSize) {
