@@ -35,7 +35,7 @@ void NodeCollision::Finalize() {
 
 void NodeCollision::OnAddToScene(Scene &scene, const math3d::Vector3 &position) {
     mesh_.GetColObject()->SetPosition(position);
-    if (collision::ISceneCol *colScene = scene.GetColScene(false)) colScene->AddColObject(mesh_.GetColObject());
+    if (collision::ISceneCol *colScene = scene.GetColScene(true)) colScene->AddColObject(mesh_.GetColObject());
 }
 
 void NodeCollision::OnRemoveFromScene(Scene &) {

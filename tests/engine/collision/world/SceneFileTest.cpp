@@ -30,6 +30,19 @@ TEST_P(SceneFileCollision, ALayerIsSolidWhereItsModelsStand) {
     EXPECT_EQ(std::tuple(IsSolid(100, 0), IsSolid(100, 10), IsSolid(100, 20)), std::tuple(true, true, false));
     files.Unload(0);
     EXPECT_EQ(physics->GetColObjectCount(), 0u);
+
+    // A scene that has needed no collisions before. A character has no mesh of its own for them.
+    SceneFile sky, house;
+    ModelFile statue = ModelFile::Of(Shape::Box({1, 1, 1}), Paint(kRed));
+    statue.mesh.bones = {{"root"}};
+    house.AddModel(Save("statue", statue), {}, {{"Flag", SceneFile::kModel | 0x10}});
+    house.Add("Scene/Collision");
+    const common::Held<world::IScene> other(world.CreateScene({}));
+    for (const SceneFile &file : {sky, house}) {
+        rig.folder.Write("layer.scn", file.Bytes());
+        ASSERT_TRUE(other->GetFiles().LoadFile("layer.scn", nullptr, nullptr));
+    }
+    EXPECT_EQ(other->GetColScene(true)->GetColObjectCount(), 1u);
 }
 
 TEST_P(SceneFileCollision, AScaledLayerIsSolidWhereItIsDrawn) {
