@@ -154,8 +154,7 @@ ILight *CreateLight(const LightRecord &record, ISpaceNode *parent) {
     // Its place and its direction are those of its node.
     ISpaceNode *node = EnsureSpaceNode(*light);
     ApplyLightValues(*light, record);
-    if (!parent) return light;
-    if (!parent->AddChild(node, false)) return node->Release(), nullptr;
+    if (parent && !parent->AddChild(node, false)) return node->Release(), nullptr;
     AttachTrack(*node, record.track);
     return light;
 }

@@ -333,10 +333,12 @@ TEST_P(SceneLoading, SoundsAreHeardWhileTheirSceneIsActive) {
 }
 
 TEST_F(SceneStage, SmallFilesGiveALightOrAGroup) {
-    Write("sun.xml", R"(<Kivo><light Name="sun" Direction="1,0,0" Intensity="2"/></Kivo>)");
+    Write("way.trk", TrackFile{.times = {0, 9}, .segments = {{}}}.Bytes());
+    Write("sun.xml", R"(<Kivo><light Name="sun" Direction="1,0,0" Intensity="2" Track="way.trk"/></Kivo>)");
     ILight &sun = *world.CreateLightFromFile("sun.xml");
     scene->AddObject(&sun);
     EXPECT_EQ(std::pair(sun.GetDirection(), sun.GetIntensity()), std::pair(Vector3(1, 0, 0), 2.f));
+    EXPECT_NE(sun.GetSpaceNode()->GetTrack(), nullptr);
     sun.SetEnable(false);
 
     Write("pair.xml", R"(<G><AllFiles><F Path="red.gim"/></AllFiles><Models><M FilePathIndex="0" Position="-7,3,4"/>
