@@ -177,6 +177,7 @@ bool SpaceNode::AddChild(ISpaceNode *node, bool keepWorld) {
         if (child->tracks_) child->tracks_->OnNodeMoved();
     }
     if (child->object_) child->object_->OnLinked(*this);
+    if (scene_) child->UpdateSubtree(); // what falls or drives begins where it enters
     child->SetSceneRecursive(scene_);
     child->UpdateSubtree();
     if (child->parent_ == this) OnChildAdded(*child);

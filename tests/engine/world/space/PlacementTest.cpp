@@ -192,12 +192,19 @@ TEST_F(PlacementTest, WhatIsSetInTheWorldReadsBackUnderAnyFlags) {
 TEST_F(PlacementTest, AFreeNodeDerivesItsWorldPlacementOnlyOnceItHasAParent) {
     SpaceNode *node = NewSpaceNode();
     node->SetPosition({1, 1, 1});
+    auto *object = new Probe;
+    Vector3 entered;
+    object->onEvent = [&](std::string_view event) {
+        if (event == "enter") entered = node->GetWorldPosition();
+    };
+    node->AttachObject(object);
     Matrix inverse;
     node->GetInverseLocalMatrix(inverse);
     EXPECT_THAT(inverse.GetRow(3), IsNear({-1, -1, -1}));
     EXPECT_THAT(node->GetWorldPosition(), IsNear({}));
     EXPECT_THAT(node->GetInverseWorldMatrix().GetRow(3), IsNear({}));
     parent->AddChild(node, false);
+    EXPECT_THAT(entered, IsNear({14, 3, -2}));
     EXPECT_THAT(node->GetWorldPosition(), IsNear({14, 3, -2}));
     Vector3 point = {14, 3, -2};
     EXPECT_THAT(math3d::TransformPointAffine(point, node->GetInverseWorldMatrix()), IsNear({}));
