@@ -41,8 +41,10 @@ Ref RegisterTimer(Arguments arguments) {
     arguments.Parse("idO", &id, &interval, &callback);
     if (id > kLastChosenId)
         WarnAuthor("there is no timer %d: chosen ids go up to %d", id, kLastChosenId);
-    else if (!FindTimer(id))
+    else if (const common::IEvent *event = FindTimer(id); !event)
         AddTimer(id, interval, callback);
+    else if (!event->Find(callback))
+        WarnAuthor("timer %d goes on calling what it did: unregister_timer(%d) comes first", id, id);
     return Ref::Share(Py_None);
 }
 
