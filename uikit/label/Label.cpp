@@ -162,7 +162,7 @@ void Label::setTextColor(const Color4B &color) {
 }
 
 void Label::enableOutline(const Color4B &color, int width) {
-    if (width <= 0) width = getOutlineSize();
+    if (width <= 0) width = std::max(getOutlineSize(), int(width < 0));
     if (width > 0) setEffect(Kind::Outline, color, width);
 }
 

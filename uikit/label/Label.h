@@ -80,7 +80,7 @@ public:
     // The node's colour tints it.
     virtual void setTextColor(const Color4B &color);
     virtual const Color4B &getTextColor() const { return _settings.textColor; }
-    // Outline and glow replace each other. A width that is not above 0 keeps the one there is.
+    // Outline and glow replace each other. Without a width the outline keeps its own, and a new one has 1.
     void enableOutline(const Color4B &color, int width = -1);
     int getOutlineSize() const { return _settings.effects.outlineSize; }
     void enableGlow(const Color4B &color);

@@ -162,7 +162,7 @@ void setLabelFont(Label &label, Name name) {
 }
 
 void readOutline(const Source &source, Node &node) {
-    const int size = source.outlineSize().value_or(0);
+    const int size = source.outlineSize().value_or(source.outlineColor().has_value());
     if (size <= 0) return;
     const auto color = convert<Color4B>(source.outlineColor().value_or(0));
     if (auto *text = as<Text>(node)) text->enableOutline(color, size);

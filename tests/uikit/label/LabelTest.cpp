@@ -192,7 +192,13 @@ TEST_F(Labels, ColoursMultiplyAndAShadowLiesBelow) {
 
 TEST_F(Labels, AnOutlineIsDrawnBeforeAllFacesUnlessTheyAreFaded) {
     Label *label = showSans("ab");
+    label->enableOutline(kRed, 0);
+    EXPECT_EQ(label->getOutlineSize(), 0);
+    label->enableOutline(kRed);
+    EXPECT_EQ(label->getOutlineSize(), 1);
     label->enableOutline(kRed, 2);
+    label->enableOutline(kRed);
+    EXPECT_EQ(label->getOutlineSize(), 2);
     auto listUniforms = [&](const char *name) {
         draw();
         std::vector<std::vector<float>> values;

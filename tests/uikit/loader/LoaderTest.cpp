@@ -139,8 +139,11 @@ TEST_F(LoaderTest, ARichTextFromTheNodeCacheHasItsSizeBeforeItIsDrawn) {
 
 TEST_F(LoaderTest, AnAbsentFieldLeavesTheClasssOwnDefaultAndAZeroDoesNot) {
     writeTree("a.csb", R"({"children": [{"classname": "Button", "name": "plain"},
-        {"classname": "Button", "name": "zero", "anchorX": 0, "touchEnabled": false, "x": nan, "percent": 5}]})");
+        {"classname": "Button", "name": "zero", "anchorX": 0, "touchEnabled": false, "x": nan, "percent": 5},
+        {"classname": "Label", "name": "outlined", "outlineColor": 255},
+        {"classname": "Label", "name": "bare", "outlineColor": 255, "outlineSize": 0}]})");
     const Node *root = CSLoader::createNode("a.csb");
+    EXPECT_EQ(find<Label>(root, "outlined")->getOutlineSize() - find<Label>(root, "bare")->getOutlineSize(), 1);
     EXPECT_TRUE(find<Button>(root, "plain")->isTouchEnabled());
     EXPECT_FALSE(find<Button>(root, "zero")->isTouchEnabled());
     EXPECT_EQ(find(root, "zero")->getAnchorPoint(), (Vec2{0, 0.5f}));
