@@ -43,6 +43,9 @@ TimelineTracks TimelineTracks::read(const schema::Timeline *source, const std::s
         std::ranges::stable_sort(track.keys, {}, &Key::frame);
         if (!track.keys.empty()) timeline.tracks.push_back(std::move(track));
     }
+    if (timeline.duration == 0)
+        for (const Track &track : timeline.tracks)
+            timeline.duration = std::max(timeline.duration, track.keys.back().frame);
     return timeline;
 }
 

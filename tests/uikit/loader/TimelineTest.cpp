@@ -78,6 +78,10 @@ TEST_F(TimelineTest, TheCacheReadsAFileOnceAndBadTracksAreLeftOut) {
     EXPECT_EQ(logged("cannot move \"clip\"") + logged("no node is named \"nobody\""), 2);
     EXPECT_FALSE(CSLoader::createTimeline("missing.csb"));
     EXPECT_EQ(CSLoader::createTimeline("ui/nested.json")->getDuration(), 0);
+    writeLayout("endless.json",
+                R"({"timeline": {"tracks": [{"node": "root", "property": "x", "keys": [{"frame": 8}, {}]},
+        {"node": "root", "property": "y", "keys": [{}]}]}})");
+    EXPECT_EQ(CSLoader::createTimeline("endless.json")->getDuration(), 8);
 }
 
 // The layout's own waits for the game. The nested one knows its root by the name in its file.
