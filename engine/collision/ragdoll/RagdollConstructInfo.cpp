@@ -34,13 +34,15 @@ BodyRecord ReadBody(const XmlDoc &element) {
     return body;
 }
 
+// Without a limit a hinge turns all the way: it has two ends, and a cone spans.
 ConstraintRecord ReadConstraint(const XmlDoc &element) {
-    return {xml::String(element, "ConstraintType"),
+    const std::string type = xml::String(element, "ConstraintType");
+    return {type,
             {xml::Int(element, "RigidBodyAIndex"), ReadRotation(element, "LocalRotationA"),
              xml::Vector3(element, "LocalPositionA")},
             {xml::Int(element, "RigidBodyBIndex"), ReadRotation(element, "LocalRotationB"),
              xml::Vector3(element, "LocalPositionB")},
-            xml::Vector3(element, "Limit", {kPi, kPi, kPi})};
+            xml::Vector3(element, "Limit", {type == "HingeConstraint" ? -kPi : kPi, kPi, kPi})};
 }
 
 bool IsSoundBody(const BodyRecord &body) {

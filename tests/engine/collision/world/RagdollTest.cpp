@@ -118,13 +118,14 @@ TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
         Floats limit;
         float lowestAngle;
     } cases[] = {{"HingeConstraint", {-0.5f, 0.5f, 0}, 0.5f},
+                 {"HingeConstraint", {}, kPi / 2}, // left out
                  {"ConeConstraint", {0.2f, 0.6f, 0.6f}, 0.3f},
                  {"PointConstraint", {0, 0, 0}, kPi / 2}};
     for (const auto &[type, limit, lowestAngle] : cases)
         for (const float scale : {1.f, 0.25f, 3.f}) {
             file.physics = {};
             AddBalls({{"Static", true}});
-            AddArm(type, {{"Limit", limit}});
+            AddArm(type, limit.empty() ? XmlAttributes() : XmlAttributes{{"Limit", limit}});
             ModelSkeletal &hero = AddHero();
             hero.GetSpaceNode()->SetScale({scale, scale, scale});
             hero.SetPhysicsEnable(true);
