@@ -149,9 +149,9 @@ void Material::FileHead::ReadStates(ISerializer &in) {
 
 bool Material::ReadHead(ISerializer &in, FileHead &head) const {
     head.version = in.ReadWord(ParamValueType::Color, "Version", 0);
-    if (!head.ReadTechniqueName(in)) return false;
     head.states = states_;
     if (head.version >= kVersionWithStates) head.ReadStates(in);
+    if (!head.ReadTechniqueName(in)) return false;
     if (head.isLegacyAlpha) head.mode = TransparentMode::AlphaRZ;
     if (head.mode == TransparentMode::Unset)
         head.mode = head.states.alphaRef > 0 ? TransparentMode::AlphaTest : TransparentMode::Opaque;

@@ -7,8 +7,8 @@ namespace kivo::render {
 // For xml::WarnOfSlips about a material, whoever has the document: what is written by Save and read by nobody, or only
 // in some materials.
 inline constexpr std::string_view kMaterialNotNeeded[] = {
-    "<AnimParam>", "<ShaderMacro>", "<ParamTable>", "<LightingMaterial>", "<RenderStates>", "<TextureStageState>",
-    "Material.Name", "RenderStates.AlphaTestEnable",
+    "<AnimParam>", "<ShaderMacro>", "<ParamTable>", "<LightingMaterial>", "<TextureStageState>", "Material.Name",
+    "RenderStates.AlphaTestEnable",
     // of a stage, by its switches
     ".RotateAngle", ".RotateCenter", ".RotateSpeed", ".MirrorRepeat", ".UVOffsetCurvePath", ".UVOffsetCurveName",
     ".UOffset", ".UScale", ".ULoop", ".UTime", ".UEndOffset", ".UAutoPlay", ".USpeed", ".VOffset", ".VScale", ".VLoop",

@@ -107,6 +107,10 @@ TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
     load("type.mtl", text);
     EXPECT_TRUE(files.log.Has("Material file type.mtl: Technique.Type cannot be \"Efect\""));
     EXPECT_FALSE(files.log.Has("TechName means"));
+
+    right.version = 0; // left out
+    load("older.mtl", right.Text());
+    EXPECT_TRUE(files.log.Has("Material file older.mtl: <RenderStates> means nothing here"));
 }
 
 TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {
