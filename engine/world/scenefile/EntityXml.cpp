@@ -31,10 +31,12 @@ void ReadEntityChildren(const XmlDoc &element, const EntityFile &file, EntityRec
     if (const XmlDoc list = element.FindChild("Lightmap"))
         out.lightMaps =
             xml::ReadEach(list, {}, [&](const XmlDoc &lit) { return ReadLightMap(lit, file.lightMapCount); });
-    if (const XmlDoc lod = element.FindChild("LOD"))
+    if (const XmlDoc lod = element.FindChild("LOD")) {
+        const float farAway = xml::Float(lod, "Level1Distance", -1);
         out.lod = {xml::String(lod, "PresetConfigName"),
-                   {xml::Float(lod, "MaxVisibleDistance", -1), xml::Float(lod, "Level1Distance", -1)},
+                   {xml::Float(lod, "MaxVisibleDistance", farAway < 0 ? -1 : INFINITY), farAway},
                    ReadIndex(lod, "Level1Model", file.fileCount)};
+    }
     out.mirror = xml::String(element.FindChild("Mirrors"), "UUID");
 }
 

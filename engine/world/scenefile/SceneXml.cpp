@@ -176,7 +176,7 @@ MirrorRecord ReadMirror(const XmlDoc &element) {
 std::pair<std::string, LodDistances> ReadLodLevel(const XmlDoc &element) {
     std::string name;
     element->GetValueString({}, name, {});
-    return {name, {xml::Float(element, "InvisibleDistance"), xml::Float(element, "LODDistance")}};
+    return {name, {xml::Float(element, "InvisibleDistance", INFINITY), xml::Float(element, "LODDistance")}};
 }
 
 } // namespace

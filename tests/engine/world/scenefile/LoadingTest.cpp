@@ -122,9 +122,14 @@ TEST_P(SceneLoading, EachModelChoosesItsOwnLevelOfDetail) {
     for (const int column : {0, 3}) file.AddModel("red.gim", Cell(column)).children = {{"LOD", own}};
     for (const int column : {4, 7})
         file.AddModel("green.gim", Cell(column)).children = {{"LOD", {{"PresetConfigName", "small"}}}};
+    // Without a distance at which they vanish.
+    file.Add("Scene/LODConfig/Level", {{"LODDistance", 6.f}}).value = "tall";
+    file.AddModel("green.gim", Cell(6)).children = {{"LOD", {{"PresetConfigName", "tall"}}}};
+    file.AddModel("red.gim", Cell(1)).children = {
+        {"LOD", {{"Level1Distance", 1.f}, {"Level1Model", file.UseFile("blue.gim")}}}};
     Load(file);
     for (int frame = 0; frame < 60; ++frame) world.Update(0);
-    EXPECT_EQ(Row(), "b..rg...");
+    EXPECT_EQ(Row(), "bb.rg.g.");
 }
 
 TEST_P(SceneLoading, AComponentGroupCarriesItsEntities) {
