@@ -19,6 +19,7 @@ public:
     virtual bool SetTechnique(ITechnique *technique) = 0; // null: none
     // Shows after the group's RebuildTechniques, so that several macros cost one technique.
     virtual void SetMacro(const char *name, const char *value) = 0;
+    virtual bool HasMacro(std::string_view name) const = 0;    // with any value
     virtual void SetTransparentMode(TransparentMode mode) = 0; // Unset: none
     virtual TransparentMode GetTransparentMode() const = 0;
     virtual void SetAlpha(float factor) = 0;

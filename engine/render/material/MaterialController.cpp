@@ -35,6 +35,10 @@ void MaterialController::SetMacro(const char *name, const char *value) {
     group_.ApplyMacros();
 }
 
+bool MaterialController::HasMacro(std::string_view name) const {
+    return std::ranges::find(macros_, name, &Macro::name) != macros_.end();
+}
+
 void MaterialController::SetTransparentMode(TransparentMode mode) {
     mode_ = mode;
     group_.ApplyTransparentModes();

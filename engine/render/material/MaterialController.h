@@ -28,6 +28,7 @@ public:
     bool LoadTechnique(int32_t kind, const char *key) override;
     bool SetTechnique(ITechnique *technique) override;
     void SetMacro(const char *name, const char *value) override;
+    bool HasMacro(std::string_view name) const override;
     void SetTransparentMode(TransparentMode mode) override;
     TransparentMode GetTransparentMode() const override { return mode_; }
     void SetAlpha(float factor) override;

@@ -42,12 +42,15 @@ void ShaderParamSet::ApplyMacros(double time, IMaterialGroup &materials) {
     const bool isFirst = state == macroStates_.end();
     if (isFirst) state = macroStates_.insert(state, {&materials, std::vector<bool>(macros_.size())});
 
+    render::IMaterialController &layer = *materials.GetController(IMaterialGroup::kEffectController);
     bool hasChanged = false;
     for (size_t i = 0; i < macros_.size(); ++i) {
+        const std::string &name = macros_[i].GetName();
         bool value;
-        if (!macros_[i].GetBoolAt(value, time) || (!isFirst && state->values[i] == value)) continue;
-        materials.GetController(IMaterialGroup::kEffectController)
-            ->SetMacro(macros_[i].GetName().c_str(), value ? "TRUE" : "FALSE");
+        if (!macros_[i].GetBoolAt(value, time)) continue;
+        // The end of another effect takes all of the layer back.
+        if (!isFirst && state->values[i] == value && layer.HasMacro(name)) continue;
+        layer.SetMacro(name.c_str(), value ? "TRUE" : "FALSE");
         state->values[i] = value;
         hasChanged = true;
     }

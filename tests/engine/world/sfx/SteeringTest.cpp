@@ -1,6 +1,7 @@
 // The effects that draw nothing themselves, but change the game, its models, its light or its sound.
 
 #include "engine/render/effect/IParamTable.h"
+#include "engine/render/effect/IShaderMacro.h"
 #include "engine/render/extended/IExtTechnique.h"
 #include "engine/world/objects/Light.h"
 #include "engine/world/sfx/control/MtlCtrlSfx.h"
@@ -167,10 +168,13 @@ TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
     const auto tint = [&](float seconds, math3d::Color32 color) {
         PlayUnder(model, Lasting(seconds, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, color}})}));
     };
+    const SfxElement cutOut = SfxVariable("BoolKeyFrame", SfxKeys<bool>("ALPHA_TEST_ENABLE", {{0, true}}));
+    PlayUnder(model, Lasting(9, "ShaderCtrl", {}, {SfxComponent("ShaderComponent", {}, {cutOut})}));
     tint(9, kRed), tint(0.3f, kBlue);
     TakeComplaints();
     EXPECT_EQ(Rows(2), "bb......");
     EXPECT_EQ(Rows(3), "rr......");
+    EXPECT_STREQ(model.GetSubMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro("ALPHA_TEST_ENABLE"), "TRUE");
 }
 
 // Whatever an author lists behind a tint works on what the tint has left, in every frame.
