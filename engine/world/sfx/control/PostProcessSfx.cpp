@@ -27,8 +27,12 @@ void PostProcessSfx::ApplyParameters() {
     const render::IRenderer &renderer = *common::g_interfaces.renderer;
     for (int32_t i = 0, count = renderer.GetPostProcessMaterialCount(GetStage()); i < count; ++i) {
         render::IMaterial *material = renderer.GetPostProcessMaterial(GetStage(), i);
-        if (render::IParamTable *table = material ? material->GetParamTable() : nullptr)
-            params_.ApplyToMaterial(LifeFraction(), *table);
+        const render::IParamTable *own = material ? material->GetParamTable() : nullptr;
+        if (!own) continue;
+        const render::ParamTablePtr values = own->Clone();
+        params_.ApplyToMaterial(LifeFraction(), *values);
+        for (const Variable &uniform : GetRecord<PostProcessFxData>().shaderComponent.uniforms)
+            PostProcessSwitches::Instance().LayOver(*this, *material, uniform.GetName(), *values);
     }
 }
 

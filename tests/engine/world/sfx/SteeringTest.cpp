@@ -375,16 +375,19 @@ TEST_F(Steering, APostProcessEffectKeepsItsStageOnWhileItPlays) {
 
 TEST_F(Steering, TheLastPostProcessEffectOfAStageSetsItsParameters) {
     rig.renderer.InitPostProcess();
+    const render::IParamTable &values = *rig.renderer.GetPostProcessMaterial("bloom", 0)->GetParamTable();
+    const float own = Read(values, "Threshold");
     for (const auto &[seconds, last] : {std::pair{0.5f, 4.f}, {0.25f, 18.f}}) {
         const SfxElement curve = SfxVariable("FloatKeyFrame", SfxCurve("Threshold", {{0, 0}, {1, last}}));
         Play(Lasting(seconds, "PostProcess", {{"PostProcessName", "bloom"}},
                      {SfxComponent("ShaderComponent", {curve})}));
     }
-    const render::IParamTable &values = *rig.renderer.GetPostProcessMaterial("bloom", 0)->GetParamTable();
     Step();
     EXPECT_EQ(Read(values, "Threshold"), 9);
     Step(2);
     EXPECT_EQ(Read(values, "Threshold"), 3);
+    Step(2);
+    EXPECT_EQ(Read(values, "Threshold"), own);
 }
 
 // --- Sounds
