@@ -78,6 +78,14 @@ TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
     EXPECT_EQ(Execute("del calls[:]; game3d.activate_timer(5, False); game3d.unregister_timer(first)"), "");
     game_.RunFrames(7);
     EXPECT_EQ(Evaluate("calls, game3d.register_timer(1.0, call) - first"), "([], 1)");
+    // All are due, and the first to be called stops the second and starts the third anew.
+    EXPECT_EQ(Execute("def stop(): call('first'); game3d.activate_timer(8, False); game3d.activate_timer(9, True)\n"
+                      "game3d.register_timer(7, 1.0, stop); game3d.register_timer(8, 1.0, lambda: call('second'))\n"
+                      "game3d.register_timer(9, 1.0, lambda: call('third'))\n"
+                      "for id in 7, 8, 9: game3d.activate_timer(id, True)\n"),
+              "");
+    game_.RunFrames(2);
+    EXPECT_EQ(Evaluate("calls"), "[('first',), ('third',)]");
 }
 
 TEST_F(Game3dModule, TimersCanGoBehindTheirIdsBack) {
