@@ -111,11 +111,6 @@ bool TextField::attachWithIME() { return RefPtr(&getInput())->attachWithIME(); }
 bool TextField::detachWithIME() { return RefPtr(&getInput())->detachWithIME(); }
 bool TextField::isAttachedWithIME() const { return getInput().isAttachedWithIME(); }
 
-void TextField::setEnabled(bool enabled) {
-    Widget::setEnabled(enabled);
-    if (!enabled) detachWithIME();
-}
-
 bool TextField::onTouchBegan(Touch *touch, Event *event) {
     return _isTouched = LabelWidget::onTouchBegan(touch, event);
 }

@@ -37,8 +37,6 @@ public:
     bool isAttachedWithIME() const;
     void addEventListener(EventCallback listener) { _listener.swap(listener); }
 
-    void setEnabled(bool enabled) override;
-
 protected:
     bool onTouchBegan(Touch *touch, Event *event) override;
     void reportTouch(TouchEventType type) override;

@@ -110,16 +110,6 @@ void Widget::copyPictures(Widget &source) {
 
 // --- State
 
-void Widget::setEnabled(bool enabled) {
-    if (std::exchange(_enabled, enabled) == enabled) return;
-    _highlighted &= enabled;
-    onPressStateChanged();
-}
-
-void Widget::setHighlighted(bool highlighted) {
-    if (std::exchange(_highlighted, highlighted) != highlighted) onPressStateChanged();
-}
-
 // It will not hear the end of a touch that holds it.
 void Widget::onExit() {
     setHighlighted(false);
@@ -194,9 +184,9 @@ void Widget::onTouchMoved(Touch *touch, Event *) {
 
 void Widget::onTouchEnded(Touch *touch, Event *) {
     _touchEndPosition = touch->getLocation();
-    const bool inside = isReachable(*touch); // first: those above may move it
+    _highlighted &= isReachable(*touch); // first: those above may move it
     propagateTouchEvent(TouchEventType::ENDED, touch);
-    const bool clicked = inside && _highlighted;
+    const bool clicked = isHighlighted();
     setHighlighted(false);
     reportTouch(clicked ? TouchEventType::ENDED : TouchEventType::CANCELED);
 }

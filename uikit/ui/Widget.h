@@ -68,11 +68,11 @@ public:
 
     // --- State
 
-    virtual void setEnabled(bool enabled);
+    virtual void setEnabled(bool enabled) { _enabled = enabled; }
     bool isEnabled() const { return _enabled; }
     // While a touch holds it. Whoever takes this away turns the click into a cancel.
-    void setHighlighted(bool highlighted);
-    bool isHighlighted() const { return _highlighted; }
+    void setHighlighted(bool highlighted) { _highlighted = highlighted; }
+    bool isHighlighted() const { return _enabled && _highlighted; }
 
     // --- Touches
 
@@ -129,8 +129,6 @@ protected:
     bool isKeptAbove(const Touch &touch) const;
     void propagateTouchEvent(TouchEventType type, Touch *touch);
 
-    // It has been highlighted, enabled, or the reverse.
-    virtual void onPressStateChanged() {}
     virtual void onSizeChanged() {}
     // Its size while it does not ignore the one that it was given.
     virtual Size getGivenSize() const { return _customSize; }

@@ -70,7 +70,16 @@ TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
     drag({2, 2}, {50, 2}, 2);
     click({2, 2});
     box->setSelected(true);
-    EXPECT_EQ(heard, "0g01g1");
+    EXPECT_EQ(takeHeard(), "0g01g1");
+    // A game may make all of its widgets ready anew while one is pressed.
+    for (const bool isReady : {true, false}) {
+        press({2, 2});
+        box->setEnabled(false);
+        box->setEnabled(isReady);
+        EXPECT_EQ(box->isHighlighted(), isReady);
+        lift({2, 2});
+        EXPECT_EQ(takeHeard(), isReady ? "1g1" : "");
+    }
 }
 
 TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
@@ -165,9 +174,9 @@ TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
     field->setAnchorPoint(Vec2::ZERO);
     window->addChild(field);
     field->addEventListener(note());
-    const std::function<void(bool)> ways[] = {[&](bool on) { window->setVisible(on); },
-                                              [&](bool on) { window->setEnabled(on); },
-                                              [&](bool on) { field->setVisible(on); }};
+    const std::function<void(bool)> ways[] = {
+        [&](bool on) { window->setVisible(on); }, [&](bool on) { window->setEnabled(on); },
+        [&](bool on) { field->setVisible(on); }, [&](bool on) { field->setEnabled(on); }};
     for (const auto &open : ways) {
         click({5, 5});
         keyboard.dispatchInsertText("a");
@@ -178,8 +187,15 @@ TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
         open(true);
         keyboard.dispatchInsertText("c");
         EXPECT_EQ(takeHeard(), "021");
+        click({5, 5}); // and a game that makes all of its widgets ready anew takes nothing away
+        open(false);
+        open(true);
+        pass(1);
+        EXPECT_TRUE(field->isAttachedWithIME());
+        field->detachWithIME();
+        takeHeard();
     }
-    EXPECT_EQ(field->getString(), "aaa");
+    EXPECT_EQ(field->getString(), "aaaa");
 }
 
 TEST_F(ControlsTest, AClickOnWhatLiesOverAFieldEndsTheTyping) {
