@@ -76,6 +76,7 @@ void EnvBlend::FadeFog(const XmlDoc &element) {
     newFog_ = loaded.fog;
     newFog_.share = 1;
     fades_.push_back([this](float progress) {
+        if (!hasFog_) return;
         FogDesc fog = MixFog(progress);
         fog.color.target = Mix(oldFog_.color.target, newFog_.color.target, progress); // the sky has it at any share
         // What a trigger wishes for stays, and will return to this.

@@ -32,6 +32,8 @@ public:
     bool Step(double now);
     // With the ground on which it lies.
     void RaiseFog(float height);
+    // Somebody has given the scene another since.
+    void LeaveFog() { hasFog_ = false; }
 
 private:
     template <class Value, class Show>
@@ -45,6 +47,7 @@ private:
     Scene &scene_;
     FloatTransition progress_;
     FogDesc oldFog_, newFog_;
+    bool hasFog_ = true;
     std::vector<std::function<void(float progress)>> fades_;
 };
 

@@ -192,11 +192,16 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
             LoadEnv("<AmbientLight/>" + after);
             EXPECT_EQ(blended, getFog());
         }
-    // What is loaded meanwhile has the last word.
+    // What is loaded or set meanwhile has the last word.
     scene->BlendEnv(Parse(airs[1]), {.duration = 1000});
     LoadEnv("<AmbientLight/>" + airs[3]);
     Wait(500);
     EXPECT_EQ(std::pair(environment.fog.mode, environment.fog.end), std::pair(4, 80.f));
+    scene->BlendEnv(Parse(airs[1]), {.duration = 1000});
+    scene->SetFogParams({.mode = FogDesc::kLinear, .end = 40});
+    Wait(2000);
+    EXPECT_EQ(std::pair(environment.fog.mode, environment.fog.end), std::pair(4, 40.f));
+    LoadEnv("<AmbientLight/>" + airs[3]);
     // One that takes another's place leaves nothing half.
     for (const char *next : {R"(<Fog Mode="4" Start="5"/>)", "<WeatherIntensity/>"}) {
         scene->BlendEnv(Parse(airs[4]), {.duration = 1000});
