@@ -24,6 +24,7 @@ def start():
 
 def story():
     yield small_things()
+    yield carried_camera()
     yield landscape()
     print "Looks wrong:", wrong
 
@@ -58,6 +59,23 @@ def small_things():
             for thing in things:
                 thing.destroy()
     render.enable_defered_lighting(False)
+
+
+def carried_camera():
+    """A dwarf and a giant see as much of it as anybody."""
+    crates = crate()
+    scene.set_fog(1, 4, RED, 0, 12)
+    camera.set_placement(vector(0, 2, -4), vector(0, -2, 4), vector(0, 1, 0))
+    greens = []
+    for size, deferred in (1, False), (0.5, False), (2, False), (0.5, True), (2, True):
+        render.enable_defered_lighting(deferred)
+        camera.scale = vector(size, size, size)
+        picture = yield playing.look()
+        greens.append(picture.at(picture.width / 2, picture.height / 2) >> 8 & 0xff)
+    render.enable_defered_lighting(False)
+    if not 0 < max(greens) - 1 <= min(greens):
+        wrong.append("a crate for a camera of the sizes 1, 0.5 and 2, and deferred: %s" % greens)
+    crates[0].destroy()
 
 
 def crate():
