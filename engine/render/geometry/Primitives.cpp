@@ -204,11 +204,14 @@ void Primitives::Render(int32_t first, int32_t count) {
     if (indices_) range.vertexCount = uint32_t(first < 0 && count < 0 ? verticesInUse_ : vertexCapacity_);
 
     context_->SetRange(range);
-    if (!(GetCombinedMask() & MaskPositionT)) context_->SetWorldMatrix(world_);
+    const bool isInWorld = !(GetCombinedMask() & MaskPositionT);
+    if (isInWorld) context_->SetWorldMatrix(world_);
     context_->SetBlendStates(&blend_);
     context_->SetStencilStates(&stencil_);
     context_->SetDepthStates(&depth_);
     context_->SetCullMode(raster_.cullMode, raster_.fillMode != fx::FillTriangle);
+    const bool isMirrored = world_.GetRow(0).Cross(world_.GetRow(1)).Dot(world_.GetRow(2)) < 0;
+    if (isInWorld && isMirrored) context_->FlipCullMode(); // or its front would be hidden
     for (uint32_t stage = 0; stage < kSamplersDrawn; ++stage) context_->SetSamplerStates(stage, &samplers_[stage]);
     renderer_.SubmitRenderContext(*context_);
 }

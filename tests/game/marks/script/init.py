@@ -74,8 +74,11 @@ def vertices():
     own, bare = square(4, GREEN), tuple(vector(*corner) for corner in square(4))
     for item, color in (own + (RED,), GREEN), (square(4) + (RED,), RED), (bare, BLUE), (zip(bare, [RED] * 4), RED):
         shape.create_poly4([tuple(item)])
-        seen = yield playing.look()
-        assert seen.count(color & 0xffffff) == 256, item
+        for side in 1, -1:  # a mirrored one, as below a hero who looks to the left, has the same front
+            shape.scale = vector(side, 1, 1)
+            seen = yield playing.look()
+            assert seen.count(color & 0xffffff) == 256, (item, side)
+    shape.scale = vector(1, 1, 1)
     shape.set_vert(0, -3, 1, 4, RED)
     shape.set_vert(3, -3, -1, 4, RED, 0, 0)
     shape.set_vert(4, 0, 0, 0)
