@@ -9,6 +9,8 @@
 #include "engine/world/sfx/data/EmitterData.h"
 #include "engine/world/sfx/particles/Emitter.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using math3d::Vector3;
@@ -28,6 +30,9 @@ void Emitter::Spawn(uint32_t count, float step) {
     const auto &record = GetRecord<EmitterData>();
     utils::Random &random = root_->GetRandom();
     const Transform placement = GetPlacement();
+    // Speeds do not grow with the bearer, but below a mirrored one all flies the other way.
+    const Vector3 signs = {std::copysign(1.f, placement.scale.x), std::copysign(1.f, placement.scale.y),
+                           std::copysign(1.f, placement.scale.z)};
     const Vector3 inherited = GetInheritedVelocity(placement);
     const float radius = shape_.GetRadius(LifeFraction());
     ModelSkeletal *model = record.emissionType == EmissionShape::Bones ? FindBones() : nullptr;
@@ -35,7 +40,7 @@ void Emitter::Spawn(uint32_t count, float step) {
     const auto draw = [&](uint32_t slot) -> SpawnPoint {
         if (record.emissionType != EmissionShape::Bones) {
             const auto [position, velocity] = DrawOrReuse(radius, inherited, slot);
-            return {placement.TransformPoint(position), Turned(velocity, placement.rotation)};
+            return {placement.TransformPoint(position), Turned(Scaled(velocity, signs), placement.rotation)};
         }
         if (!model) return {placement.position, shape_.Draw(radius, random).velocity};
         const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(DrawOnBones(*model));

@@ -627,6 +627,13 @@ TEST_F(Emitters, PassTheirOwnMotionOn) {
     EXPECT_THAT(Of(heir).velocity[0], IsNear({2, 0, 0}));
 }
 
+TEST_F(Emitters, FlyAsFastBelowALargeBearerAndTheOtherWayBelowAMirroredOne) {
+    SfxGroup &effect = Play(Only(Quads(Flying(3, Xyz(1, 0, 0)))));
+    effect.GetSpaceNode()->SetScale({-2, 2, 2});
+    Run();
+    EXPECT_THAT(Of(effect).velocity[0], IsNear({-3, 0, 0}));
+}
+
 // Their file has estimated it for all of them, and recorded games tell from which numbers on the particles begin.
 TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
     rig.folder.Write(
