@@ -176,8 +176,22 @@ void Font::QueueText(std::string_view text, const TextDraw &how, const ImageDraw
 }
 
 float Font::GetTextWidth(std::string_view text, float scale, Encoding encoding) {
+    return Measure(DecodeText(text, encoding), scale);
+}
+
+float Font::GetWidestLine(std::string_view text, Encoding encoding) {
+    const std::u16string_view all = DecodeText(text, encoding);
+    float width = 0;
+    for (size_t begin = 0, end; begin <= all.size(); begin = end + 1) {
+        end = std::min(all.find(u'\n', begin), all.size());
+        width = std::max(width, Measure(all.substr(begin, end - begin), 1));
+    }
+    return width;
+}
+
+float Font::Measure(std::u16string_view line, float scale) {
     float pen = 0, right = 0;
-    for (const char16_t code : DecodeText(text, encoding)) {
+    for (const char16_t code : line) {
         const Glyph &glyph = Find(code);
         if (!glyph.image) continue;
         right = std::max(right, pen + ToOwn(glyph.image).GetReach() * scale);

@@ -25,6 +25,7 @@ public:
     void DrawText(std::string_view text, const TextDraw &how, const ImageDraw &background) override;
     void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background) override;
     float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) override;
+    float GetWidestLine(std::string_view text, foundation::Encoding encoding) override;
     int32_t FitChars(std::string_view text, int32_t start, float width, float scale,
                      foundation::Encoding encoding) override;
     float GetHeight(float scale) const override { return float(GetMetrics().ascent - GetMetrics().descent) * scale; }
@@ -60,6 +61,8 @@ public:
                                                 TextPoint offset) const override;
 
 private:
+    float Measure(std::u16string_view line, float scale);
+
     enum class Effect { None, Stroke, Shadow };
 
     struct Glyph : GlyphRecord {

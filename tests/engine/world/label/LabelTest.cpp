@@ -72,11 +72,15 @@ TEST_F(Labels, ATextIsCentredOnItsNodeAtOneSize) {
     // Behind the camera, where the mirrored pixel would lie in the window.
     label.GetSpaceNode()->SetPosition({16, -8, -4});
     EXPECT_EQ(Box(), kNothing);
+
+    AddText("H\nHIH", {0, 0, 4});
+    EXPECT_EQ((std::array{Box()[0], Box()[2]}), (std::array{box[0], box[2]}));
 }
 
 TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
     ITextObject &label = AddText("\xD6\xD0\xCE\xC4", {0, 0, 4}, Encoding::Gbk);
     EXPECT_EQ(label.GetWidth(), AddText("中文", {0, 0, -4}).GetWidth());
+    EXPECT_EQ(AddText("\x0A\x4E", {0, 0, -4}, Encoding::Ucs2).GetWidth(), AddText("上", {0, 0, -4}).GetWidth());
     label.SetBgnTexture(corners.get());
     label.SetBgnScale({64 / label.GetWidth(), 32 / label.GetHeight()});
     corners.reset();
