@@ -1,5 +1,6 @@
 """Joins a shader with the prelude of a language and with all that it includes. No driver follows #include, and macros
 are known only when the game runs, so everything else is left to the driver's preprocessor."""
+import codecs
 import os
 import re
 
@@ -24,7 +25,7 @@ def expand(path, seen):
         raise SystemExit('%s: there is no %s' % (path, match.group(1)))
 
     with open(path) as source:
-        return INCLUDE.sub(include, source.read())
+        return INCLUDE.sub(include, source.read().replace(codecs.BOM_UTF8, b''))
 
 
 def get_mark(path):

@@ -4,6 +4,7 @@
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/DefineMap.h"
 #include "engine/fx/Effect.h"
+#include "engine/fx/IncludeOpener.h"
 #include "engine/fx/PipelineContext.h"
 #include "engine/fx/ShaderSource.h"
 #include "engine/game/IResFileSystem.h"
@@ -65,6 +66,7 @@ KivoCocosShader::~KivoCocosShader() {
 bool KivoCocosShader::setSource(const std::string &text) {
     dropPairs();
     source_->text = text;
+    fx::RemoveByteOrderMark(source_->text);
     return true;
 }
 

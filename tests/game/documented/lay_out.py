@@ -1,4 +1,5 @@
 """Settings, archives and shaders from the pages' examples: the whole client runs with them."""
+import codecs
 import glob
 import os
 import re
@@ -54,7 +55,7 @@ for text in stages + examples("*.kfx"):  # the others begin with their names
 os.mkdir("shaders")
 for name, text in parts.items():
     folder = "shaders/" if not name.endswith(".kfx") else "res/" if "/" in name else "res/shader/"
-    write(folder + name, text)
+    write(folder + name, codecs.BOM_UTF8 + text)  # as editors on Windows do
 write("res/shader/shown.kfx", """matrix4 wvp : WorldViewProjection;
 technique TShader { pass { VertexShader = "shown.vs" vs_3_0 main; PixelShader = "shown.ps" ps_3_0 main; } }
 """)

@@ -11,14 +11,14 @@ from zidaruz import cc
 show("cc.Node.create()")
 RED = cc.Color4B(255, 0, 0, 255)
 
-SHADERS = {
+SHADERS = {  # the pixel stages as an editor on Windows saves them
     cc.HIGHLEVELLANGUAGE_GLSL: (
         "attribute vec3 position; uniform mat4 CC_PMatrix; void main() { gl_Position = CC_PMatrix * vec4(position, 1.0); }",
-        "uniform vec4 paint; void main() { gl_FragColor = paint; }"),
+        "\xef\xbb\xbfuniform vec4 paint; void main() { gl_FragColor = paint; }"),
     cc.HIGHLEVELLANGUAGE_HLSL: (
         "float4x4 CC_PMatrix; float4 main(float3 p : POSITION) : POSITION {"
         " float4 c = mul(float4(p, 1), CC_PMatrix); return float4(c.xy, c.w / 2, c.w); }",
-        "float4 paint; float4 main() : COLOR0 { return paint; }"),
+        "\xef\xbb\xbffloat4 paint; float4 main() : COLOR0 { return paint; }"),
 }
 
 
