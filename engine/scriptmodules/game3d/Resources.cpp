@@ -1,3 +1,4 @@
+#include "engine/framework/Path.h"
 #include "engine/framework/Text.h"
 #include "engine/game/IFileSystem.h"
 #include "engine/game/IFileSystemMgr.h"
@@ -19,10 +20,10 @@ using game::IResFileSystem;
 
 IResFileSystem &Resources() { return Service<IResFileSystem>::Get(); }
 
-const char *GetResourceRoot(Opt<int> index) {
+std::string GetResourceRoot(Opt<int> index) {
     const char *root = Resources().GetResourceRoot(index);
     if (!root) RaisePending();
-    return root;
+    return framework::ToMachinePath(root);
 }
 void SetResourceRoot(const char *path) { Resources().SetResourceRoot(path); }
 

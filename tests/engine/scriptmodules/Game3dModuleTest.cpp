@@ -140,6 +140,7 @@ TEST_F(Game3dModule, AnswersForFilesAndFolders) {
     game::ResFileSystem resources(files.Get("res"));
     common::g_interfaces.resFileSystem = &resources;
     ExpectResults({
+        {"game3d.get_resource_root().startswith('/')", "True"}, // as Python opens it
         {"game3d.set_resource_root(game3d.get_resource_root())", "None"},
         {"game3d.make_relative_path(game3d.get_resource_root() + '/ui/a.xml')", R"('ui\\a.xml')"},
         {"game3d.get_resource_root(5)", "SystemError: failed without an exception"},
