@@ -40,8 +40,13 @@ void ResFileSystem::SetResourceRoot(std::string_view folder) {
 bool ResFileSystem::MakeRelativePath(std::string &out, std::string_view path) const {
     out = path;
     if (IsRelativePath(path)) return true;
+    const std::string root = GetRoot();
     Path relative;
-    if (!framework::MakeRelativeTo(GetRoot(), path, relative)) return false;
+    if (root.empty())
+        relative = std::string(files_.WithoutRoot(framework::MakeAbsolutePath(path).ToString()));
+    else if (!framework::MakeRelativeTo(root, path, relative))
+        return false;
+    if (relative.IsAbsolute()) return false;
     out = framework::ToEnginePath(relative.ToString());
     return true;
 }

@@ -137,10 +137,12 @@ TEST_F(GameFileSystemTest, ResourceRootGivesPathsTheirMeaning) {
     std::string here = folder_.Path().string();
     EXPECT_TRUE(resources_.IsInResourceRoot("/anywhere"));
     EXPECT_EQ(resources_.GetWritePath("ec\\list"), here + "/res/ec/list"); // the first that is read
+    std::string out;
+    EXPECT_TRUE(resources_.MakeRelativePath(out, here + "/res/ui/a"));
+    EXPECT_EQ(out, "ui\\a");
     resources_.SetResourceRoot("x\\..\\res");
     EXPECT_TRUE(log_.Has("Resource root directory changed: \"\" -> \"" + here + "/res\"!"));
 
-    std::string out;
     EXPECT_TRUE(resources_.GetAbsolutePath(out, ".d\\./a"));
     EXPECT_EQ(out, here + "/res/.d/a");
     EXPECT_EQ(resources_.GetWritePath("a"), here + "/res/a");
