@@ -103,6 +103,12 @@ def save_ways(scene, **names):
     return {"goal": vector(1, 0, 1)}
 
 
+def look_aside(camera, vector, **names):
+    """As a player does before a cutscene."""
+    camera.set_placement(vector(9, 0, 0), vector(1, 0, 0), vector(0, 1, 0))
+    return {}
+
+
 def prepare_recipes(world, scene, **names):
     """Two robots, and somebody who writes the files of a hill."""
     def write_hill(name):
@@ -124,6 +130,7 @@ OWN = {
     "scene-files": lambda **names: {"on_change": ignore},
     "shaders": lambda world, scene, **names: {"pane": world.model("yard/crate.gim", scene)},
     "sound": lambda **names: {"forward": vector(0, 0, 1), "up": vector(0, 1, 0), "on_end": ignore},
+    "tracks": look_aside,
     "ui-text": show_ui,
     "voice": lambda **names: {"token": "token", "user_id": "user", "on_state": ignore, "on_texts": ignore},
     "video": show_ui,
