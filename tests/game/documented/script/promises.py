@@ -639,7 +639,12 @@ def film(media, scene, show, **names):
     assert len(set(seen.pixels)) > 100
 
 
+def portraits(portrait, **names):
+    assert abs(portrait.active_camera.aspect - 1) < 0.01, "0.2 of 96 pixels by 0.3 of 64"
+
+
 OF_PAGES = {
+    "README": (portraits,),
     "characters": (aiming, waving),
     "collision": (car,),
     "crash-reports": (crashes,),
