@@ -7,14 +7,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
-#include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
-#include <poll.h>
 #include <signal.h>
 #include <sys/prctl.h>
-#include <sys/syscall.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -112,6 +110,8 @@ int BecomeProgram(const std::vector<std::string> &arguments, const std::string &
     for (const std::string &argument : arguments) pointers.push_back(const_cast<char *>(argument.c_str()));
     pointers.push_back(nullptr);
     std::fflush(nullptr);
+    const itimerval stopped{}; // a script's alarm would end the new program, which does not expect it
+    for (const auto timer : {ITIMER_REAL, ITIMER_VIRTUAL, ITIMER_PROF}) setitimer(timer, &stopped, nullptr);
     close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC); // libraries leave some open to it
     sigset_t none;
     sigemptyset(&none);

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -48,7 +49,12 @@ TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
         std::FILE *said = std::fopen("room/said", "w");
         std::fputs("old ", said);
         dup2(fileno(said), 50);
-        _exit(BecomeProgram({"/bin/sh", "-c", "[ -e /proc/$$/fd/50 ] || echo new $$ >> said"}, "room"));
+        const itimerval soon{.it_value = {.tv_usec = 20'000}}; // of its own work
+        setitimer(ITIMER_VIRTUAL, &soon, nullptr);
+        _exit(BecomeProgram({"/bin/sh", "-c", R"(
+            i=0; while [ $i -lt 50000 ]; do i=$((i+1)); done
+            [ -e /proc/$$/fd/50 ] || echo new $$ >> said)"},
+                            "room"));
     }
     int status = -1;
     waitpid(child, &status, 0);
