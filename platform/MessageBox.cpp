@@ -179,6 +179,7 @@ void detail::TakeEnd() {
 }
 
 void InterruptWhenToldAgain(void (*interrupt)()) { s_interrupt = interrupt; }
+bool IsToldToEnd() { return s_box.isToldToEnd; }
 bool IsToBeInterrupted() { return s_telling == Telling::Again; }
 
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,

@@ -50,6 +50,7 @@ void EndProcessWhenTold();
 // function, in the signal's handler, when it is told once more after a second or later; and the next time it ends at
 // once.
 void InterruptWhenToldAgain(void (*interrupt)());
+bool IsToldToEnd();       // by a signal; once that is so, it stays so
 bool IsToBeInterrupted(); // false once it takes the end of its messages after all: what held it up has returned
 
 // What happens around each fork of this process from now on, on the thread that forks; any may be null. A copy has no

@@ -145,7 +145,7 @@ bool Win32App::Restart() {
 }
 
 bool Win32App::BeginNextRun() {
-    if (!isRestarted_) return true;
+    if (!isRestarted_ || platform::IsToldToEnd()) return true; // Ctrl+C means the whole game
     const int error = platform::BecomeProgram({framework::GetExecutablePath().ToString(), "--Restart"}, folder_);
     common::DebugPrintf("The game cannot begin anew: %s", std::strerror(error));
     return false;
