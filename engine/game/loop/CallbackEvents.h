@@ -142,22 +142,20 @@ public:
         if (!left_.Pass(game.GetFrameDelta())) return false;
         // A frame that is longer than the interval fires once.
         left_ = Countdown(std::fmax(left_.GetLeft() + interval_, 0));
-        return isDue_ = true;
+        return true;
     }
     // Not when a callback before it, in the same frame, has stopped it.
     void Fire() override {
-        if (std::exchange(isDue_, false)) game::CallbackEvent<Callback>::Fire();
+        if (isRunning_) game::CallbackEvent<Callback>::Fire();
     }
     void SetRunning(bool run) {
         isRunning_ = run;
-        isDue_ &= run;
         left_ = Countdown(interval_);
         startFrame_ = common::g_interfaces.game->GetFrameCount();
     }
 
 private:
     bool isRunning_ = false;
-    bool isDue_ = false;
     double interval_; // ms
     Countdown left_;
     int startFrame_ = 0; // whose own length does not count

@@ -61,8 +61,6 @@ public:
                                                 TextPoint offset) const override;
 
 private:
-    float Measure(std::u16string_view line, float scale);
-
     enum class Effect { None, Stroke, Shadow };
 
     struct Glyph : GlyphRecord {
@@ -78,6 +76,7 @@ private:
     }
     const KtkRasterizer::Metrics &GetMetrics() const { return rasterizer_.GetMetrics(); }
     const Glyph &Find(char16_t code);
+    float Measure(std::u16string_view line, float scale);
     const Glyph &Rasterise(char16_t code);
     const FontImage *Place(const GlyphBitmap &picture, bool isVisible);
     void Clear();

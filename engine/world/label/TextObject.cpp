@@ -3,7 +3,6 @@
 #include "engine/render/IRenderer.h"
 #include "engine/render/font/TextItem.h"
 #include "engine/render/pipeline/ICameraBase.h"
-#include "engine/world/label/SimUiPart.h"
 #include "engine/world/label/ViewArea.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
@@ -27,8 +26,8 @@ ITextObject *TextObjectRegistry::Create(std::string text, render::FontPtr font, 
 void TextObjectRegistry::ReportLeaks() { common::LogError("There're %d text objects in the factory!", GetLiveCount()); }
 
 TextObject::TextObject(std::string text, render::FontPtr font, foundation::Encoding encoding)
-    : text_(std::move(text)), font_(std::move(font)), encoding_(encoding),
-      size_(SimUiText{text_, font_, encoding}.Measure()) {}
+    : text_(std::move(text)), font_(std::move(font)),
+      encoding_(encoding), size_{font_->GetWidestLine(text_, encoding), font_->GetHeight(1)} {}
 
 void TextObject::Draw(const render::Viewport &area, Part part) {
     if (part == Part::Background && !background_) return;
