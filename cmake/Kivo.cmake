@@ -183,10 +183,16 @@ set(KIVO_TEST_TIMEOUT 900)
 # For the environment of every test: the same fonts on each machine.
 set(KIVO_TEST_FONTS FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/support/fonts.conf)
 
-# kivo_test(name [LINK ...]): all *.cpp of the folder become one GoogleTest program and one CTest case;
-# each NAME.fuzz.cpp becomes a fuzz target of its own (tests/support/Fuzz.h).
+# kivo_test(name [DATA folder] [LINK ...]): all *.cpp of the folder become one GoogleTest program and one CTest case;
+# each NAME.fuzz.cpp becomes a fuzz target of its own (tests/support/Fuzz.h). They find DATA as KIVO_TEST_DATA. Only those
+# that need it name it: what is compiled with the checkout's path serves no other checkout.
 function(kivo_test name)
-  cmake_parse_arguments(arg "" "" "LINK" ${ARGN})
+  cmake_parse_arguments(arg "" "DATA" "LINK" ${ARGN})
+  set(data)
+  if(DEFINED arg_DATA)
+    get_filename_component(folder ${arg_DATA} ABSOLUTE)
+    set(data KIVO_TEST_DATA="${folder}")
+  endif()
   _kivo_sources(sources)
   if(sources)
     add_executable(${name} ${sources})
@@ -194,7 +200,7 @@ function(kivo_test name)
     target_precompile_headers(${name} REUSE_FROM precompiled_tests)
     target_compile_options(${name} PRIVATE -O0)
     set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests UNITY_BUILD OFF)
-    target_compile_definitions(${name} PRIVATE KIVO_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")
+    target_compile_definitions(${name} PRIVATE ${data})
     target_link_libraries(${name} PRIVATE ${arg_LINK} GTest::gmock GTest::gtest_main Threads::Threads)
     add_dependencies(tests ${name})
     add_test(NAME ${name} COMMAND ${name} --gtest_brief=1)
@@ -209,7 +215,7 @@ function(kivo_test name)
     add_executable(${target} ${source} $<TARGET_OBJECTS:fuzz_main>)
     _kivo_own_code(${target})
     set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
-    target_compile_definitions(${target} PRIVATE KIVO_TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")
+    target_compile_definitions(${target} PRIVATE ${data})
     target_link_libraries(${target} PRIVATE ${arg_LINK} Threads::Threads)
     add_dependencies(tests ${target})
     add_test(NAME ${target} COMMAND ${target})

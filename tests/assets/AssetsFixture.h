@@ -5,6 +5,7 @@
 #include "engine/render/effect/ShaderMacroMgr.h"
 #include "engine/render/effect/TechniqueMgr.h"
 #include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/headless/HeadlessDevice.h"
 
 namespace kivo::render {
@@ -22,7 +23,7 @@ class EngineAssets : public TextureFiles {
 public:
     explicit EngineAssets(uint32_t width = 64, uint32_t height = 64,
                           tests::HeadlessDevice::Drawing drawing = tests::HeadlessDevice::GetUsualDrawing())
-        : TextureFiles(KIVO_ASSETS), gpu(width, height, drawing) {
+        : TextureFiles(tests::kAssetsFolder), gpu(width, height, drawing) {
         TextureMgr::Instance().Init();
         log.Clear();
     }

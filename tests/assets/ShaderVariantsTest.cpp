@@ -8,6 +8,7 @@
 #include "engine/render/effect/IncludeReader.h"
 #include "engine/rm/ResourceManager.h"
 #include "tests/assets/AssetsFixture.h"
+#include "tests/support/AssetsFolder.h"
 
 #include <filesystem>
 
@@ -242,8 +243,8 @@ INSTANTIATE_TEST_SUITE_P(Assets, ShaderVariants, testing::ValuesIn(kEffects), []
 });
 
 TEST(ShaderVariantsTable, HasARowForEveryEffect) {
-    for (const auto &entry : std::filesystem::recursive_directory_iterator(KIVO_ASSETS)) {
-        const std::filesystem::path path = entry.path().lexically_relative(KIVO_ASSETS);
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(tests::kAssetsFolder)) {
+        const std::filesystem::path path = entry.path().lexically_relative(tests::kAssetsFolder);
         if (path.extension() != ".kfx" || path.parent_path().filename() == "lib" || path.stem() == "macro_const")
             continue;
         EXPECT_THAT(kEffects, testing::Contains(testing::Field(&EffectRow::file, path.string()))) << path;
@@ -257,7 +258,7 @@ TEST(UiShaders, CompileOnBothDevices) {
         Compiler compiler(drawing);
         device::KivoDevice &device = *compiler.gpu;
         int files = 0;
-        for (const auto &entry : std::filesystem::directory_iterator(KIVO_ASSETS "/" + folder)) {
+        for (const auto &entry : std::filesystem::directory_iterator(tests::kAssetsFolder + ("/" + folder))) {
             const std::string stem = entry.path().stem();
             if (!stem.ends_with("_gl")) continue;
             SCOPED_TRACE(entry.path().filename());

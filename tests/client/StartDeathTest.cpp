@@ -7,6 +7,7 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
 #include "engine/voice/Voice.h"
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/FakeAudio.h"
 #include "tests/support/TempFolder.h"
@@ -159,7 +160,7 @@ TEST(ClientDeathTest, AppliesKivoXmlInBothEncodings) {
                        "<files name='script'><folder/></files></filesystems></kivo>";
     for (const std::string &config : {text, binary}) {
         tests::TempFolder folder;
-        std::filesystem::create_directory_symlink(KIVO_ASSETS, "assets");
+        std::filesystem::create_directory_symlink(tests::kAssetsFolder, "assets");
         folder.Write("kivo.xml", config);
         folder.Write("init.py", "def init(argument): pass\ndef start(): pass\n");
         folder.Write("game.py", "");

@@ -11,7 +11,7 @@ namespace kivo::tests {
 // A temporary folder that is the game's resources for as long as it lives. Link kivo_game.
 class ResourceFolder : public TempFolder {
 public:
-    // What the folder lacks is looked for in `lastRoot`: KIVO_ASSETS, for the engine's own resources.
+    // What the folder lacks is looked for in `lastRoot`: kAssetsFolder, for the engine's own resources.
     explicit ResourceFolder(const std::string &lastRoot = {}) {
         utils::XmlDoc config;
         config.CreateRoot("kivo");

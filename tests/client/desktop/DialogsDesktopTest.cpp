@@ -201,8 +201,7 @@ TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) 
 
 TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgain) {
     setenv("HOME", folder.Path().c_str(), 1); // it has no folder for pictures
-    std::filesystem::copy(
-        std::filesystem::path(KIVO_TEST_DATA "/../../../engine/kvimage/data/palette.png").lexically_normal(), "a.png");
+    std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "a.png");
     const std::string copy = folder.Path() / "res/picked_image/a_small.png";
     ASSERT_TRUE(window.PickImage(4, 4, 8, 8, answers));
     ASSERT_TRUE(GetsKeyboard("Open"));
@@ -217,10 +216,9 @@ TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgai
 
 TEST_F(DialogsDesktopTest, ThePickerBeginsWithThePlayersPicturesAndThenWhereHeWas) {
     folder.Write("user-dirs.dirs", "XDG_PICTURES_DIR=\"" + folder.Path().string() + "/Bilder\"\n");
-    const std::filesystem::path picture = KIVO_TEST_DATA "/../../../engine/kvimage/data/palette.png";
     std::filesystem::create_directories("Bilder/trip");
-    std::filesystem::copy(picture.lexically_normal(), "Bilder/a.png");
-    std::filesystem::copy(picture.lexically_normal(), "Bilder/trip/b.png");
+    std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "Bilder/a.png");
+    std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "Bilder/trip/b.png");
     const std::string copies = folder.Path() / "res/picked_image/";
     for (const auto &[keys, name] : {std::pair("a", "a"), {"t r i p slash b", "b"}, {"b", "b"}}) {
         ASSERT_TRUE(window.PickImage(4, 4, 8, 8, answers));

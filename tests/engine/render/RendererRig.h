@@ -4,6 +4,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/cache/ShaderTask.h"
 #include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/headless/HeadlessDevice.h"
 
 namespace kivo::render {
@@ -18,7 +19,7 @@ public:
     // `settings` are the attributes of kivo.xml's element "render".
     explicit RendererRig(int32_t width = 64, int32_t height = 64, const std::string &settings = {},
                          Renderer &used = Renderer::Instance(), int32_t samples = 0)
-        : TextureFiles(KIVO_ASSETS), renderer(used), window_(uint32_t(width), uint32_t(height)) {
+        : TextureFiles(tests::kAssetsFolder), renderer(used), window_(uint32_t(width), uint32_t(height)) {
         common::g_interfaces.renderer = &renderer;
         common::g_interfaces.d3dDevice = &D3DDevice::Instance();
         Start({.width = width, .height = height, .multiSample = samples}, settings);

@@ -3,6 +3,7 @@
 #include "engine/kvimage/ImageLog.h"
 #include "engine/render/effect/IncludeReader.h"
 #include "tests/engine/render/RendererRig.h"
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/device/RecordingDevice.h"
 
 namespace kivo::render {
@@ -28,7 +29,7 @@ TEST(Renderer, BrokenPicturesAreReported) {
 }
 
 TEST(Renderer, EffectsFindTheirFilesBesideThem) {
-    TextureFiles files(KIVO_ASSETS);
+    TextureFiles files(tests::kAssetsFolder);
     tests::RecordingDevice device;
     const struct {
         const char *current, *name, *path;

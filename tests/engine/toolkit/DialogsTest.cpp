@@ -55,9 +55,7 @@ TEST(PickedImage, CopiesAreCutFromTheMiddle) {
 class PickedImageFiles : public testing::Test {
 protected:
     // 32 x 16 pixels: red and green above, blue and white below.
-    static std::string Fixture(const char *name) {
-        return std::filesystem::path(KIVO_TEST_DATA "/../../kvimage/data").lexically_normal() / name;
-    }
+    static std::string Fixture(const char *name) { return std::string(KIVO_TEST_DATA "/") + name; }
     static std::shared_ptr<image::Image> Load(const std::string &path) {
         std::string file;
         EXPECT_TRUE(common::ReadWholeFile(path, file)) << path;

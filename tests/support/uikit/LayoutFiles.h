@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/TempFolder.h"
 
 #include <stdexcept>
@@ -10,7 +11,8 @@ namespace kivo::tests {
 inline std::string CompiledLayout(std::string_view json) {
     const TempFolder folder;
     folder.Write("layout.json", json);
-    if (std::system("flatc --no-warnings --binary \"" KIVO_LAYOUT_SCHEMA "\" layout.json") != 0)
+    if (std::system(("flatc --no-warnings --binary \"" + std::string(kAssetsFolder) + "/ui/layout.fbs\" layout.json")
+                        .c_str()) != 0)
         throw std::runtime_error("flatc refuses the layout");
     return folder.Read("layout.csb");
 }

@@ -7,6 +7,7 @@
 #include "engine/render/effect/TechniqueMgr.h"
 #include "engine/rm/ResourceManager.h"
 #include "tests/engine/render/resource/TextureFixture.h"
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/headless/HeadlessDevice.h"
 
 namespace kivo::render {
@@ -86,7 +87,7 @@ constexpr Change kChanges[] = {
 
 class EffectSlipsTest : public testing::TestWithParam<Drawing>, public TextureFiles {
 protected:
-    EffectSlipsTest() : TextureFiles(KIVO_ASSETS) {
+    EffectSlipsTest() : TextureFiles(tests::kAssetsFolder) {
         TextureMgr::Instance().Init();
         log.Clear();
     }

@@ -19,7 +19,7 @@ namespace kivo::render {
 // Pictures in a folder that is the resource root, and the loader thread. The device comes from the test.
 class TextureFiles : game::IFileListener {
 public:
-    // What the folder lacks is looked for in `lastRoot`: KIVO_ASSETS, for the engine's own resources.
+    // What the folder lacks is looked for in `lastRoot`: kAssetsFolder, for the engine's own resources.
     explicit TextureFiles(const std::string &lastRoot = {}) : folder(lastRoot) {
         common::g_interfaces.resFileSystem->AddFileListener(this);
         common::g_interfaces.asyncLoader = &loader;

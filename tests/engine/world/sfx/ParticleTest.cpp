@@ -4,6 +4,7 @@
 #include "engine/render/pipeline/IRenderContext.h"
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/world/sfx/particles/GpuParticlePoly.h"
+#include "tests/support/AssetsFolder.h"
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/Pond.h"
 #include "tests/support/world/SfxPictureStage.h"
@@ -364,7 +365,7 @@ TEST_F(ParticleSystems, GiveAGamesOwnShaderTheirColourAndEachParticlesValues) {
 
 TEST_F(ParticleSystems, GlowInAGamesPipelineThatHasTheStageForIt) {
     std::string pipeline;
-    std::getline(std::ifstream(KIVO_ASSETS "/common/pipeline/pipeline.xml"), pipeline, '\0');
+    std::getline(std::ifstream(tests::kAssetsFolder + std::string("/common/pipeline/pipeline.xml")), pipeline, '\0');
     rig.folder.Write("common/pipeline/pipeline.xml", pipeline.insert(pipeline.find("bloom\" class") + 5, "_new"));
     rig.renderer.InitPostProcess();
     const SfxElement dim = Tint("ColorFramePar", 0xFF606060);
