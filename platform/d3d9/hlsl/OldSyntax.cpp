@@ -130,10 +130,20 @@ private:
             return Replace(at, FindDeclarationEnd(at), ";");
         if (word == "=" && At(at + 1) == "sampler_state") return Replace(at, FindBlockEnd(at), "");
         if (word == "technique" && (At(at + 1) == "{" || At(at + 2) == "{")) return Replace(at, FindBlockEnd(at), "");
+        // As every global is one. To glslang a `uniform const` is none.
+        if (const size_t end = FindQualifiersEnd(at); std::count(&tokens_[at], &tokens_[at] + (end - at), "uniform"))
+            return Replace(at, end - 1, "");
         if (word == "sampler" && IsName(at + 1)) return Replace(at, at, FindSamplerType(At(at + 1)));
         if (word == ":" && At(at + 1) == "register" && At(at + 4) == ")" && !At(at + 3).starts_with('s') &&
             !At(at + 3).starts_with('S'))
             return Replace(at, at + 4, "");
+        return at;
+    }
+
+    // Of those that say nothing more beside `uniform`. They come in any order.
+    size_t FindQualifiersEnd(size_t at) const {
+        constexpr Token qualifiers[] = {"uniform", "const", "extern", "shared", "in"};
+        while (std::ranges::count(qualifiers, At(at))) ++at;
         return at;
     }
 
@@ -218,7 +228,7 @@ std::string MendParameters(std::string_view text, Token entryPoint) {
 
 // `float a[2] : register(c3) = {1, 2}, b = 3`: a constant for each that has a value.
 std::string WriteDefaults(std::span<const Token> statement) {
-    constexpr Token qualifiers[] = {"uniform", "extern", "const", "shared", "volatile", "row_major", "column_major"};
+    constexpr Token qualifiers[] = {"extern", "const", "shared", "volatile", "row_major", "column_major"};
     constexpr Token others[] = {"static", "typedef", "struct", "string", "groupshared"};
     size_t at = 0;
     auto is = [&](const char *sign) { return at < statement.size() && statement[at] == sign; };
@@ -244,7 +254,8 @@ std::string WriteDefaults(std::span<const Token> statement) {
         const size_t name = at++;
         while (is("[")) skipPast("]");
         const std::string declarator = at <= statement.size() ? textTo(name) : "";
-        while (at < statement.size() && !is("=") && !is(",")) is("<") ? skipPast(">") : void(++at);
+        while (at < statement.size() && !is("=") && !is(","))
+            is("<") ? skipPast(">") : is("(") ? skipPast(")") : void(++at);
         if (!is("=")) continue;
         const size_t value = at;
         for (int depth = 0; at < statement.size() && (depth || !is(",")); ++at)

@@ -55,6 +55,7 @@ TEST_F(D3D9Pipelines, ParametersReachConstantsOfEveryShapeInBothStages) {
         {"float a; float2 b; float3 c;", "float3 c; float a; float2 b;", "a, b.y, c.z", 0x010306},
         {"float4 a[3];", "float4 a[3] : register(c7);", "a[0].w, a[1].x, a[2].z", 0x04050b},
         {"float a[3]; float2 b[2];", "uniform float a[3]; float2 b[2];", "a[2], b[1]", 0x030607},
+        {"float a; float2 b;", "uniform const float a; const uniform float2 b = 9;", "a, b", 0x010203},
         {"matrix4 m;", "float4x4 m;", "mul(float4(0, 1, 0, 0), m).xyz", 0x050607},
         {"matrix4 m;", "matrix m;", "mul(m, float4(0, 1, 0, 0)).xyz", 0x02060a},
         {"matrix4 m;", "column_major float4x4 m;", "m[1].xyz", 0x02060a},
@@ -149,6 +150,7 @@ TEST_F(D3D9Pipelines, ConstantsOfEveryShapeHaveTheirOwnValues) {
     } cases[] = {
         {"float a = 1, none, b : register(c3) = 2; const float c = 3;", "a, b, c + none", 0x010203},
         {"float3 a = 7;", "a", 0x070707},
+        {"uniform const float3 a : register(ps, c3) = 7;", "a", 0x070707},
         {"float4 a[2] : SOMETHING <string note = \"a = 1; b\"; float most = 9;> = {{1, 2, 3, 4}, {5, 6, 7, 8}};",
          "a[0].w, a[1].xw", 0x040508},
         {"float a[3]\n= {1,\n2, 3}; float2 b[] = {float2(4, 5), float2(6, 7)};", "a[2], b[1]", 0x030607},
@@ -242,8 +244,8 @@ TEST_F(D3D9Pipelines, TheOldWaysToSampleAllWork) {
         {usual + "half4 Read(sampler2D from, half2 at) { clip(0.5 - at); return tex2D(from, at); }", "Read(s, uv)",
          "rr.. ...."},
         {usual + "samplerCUBE c : register(s5);", "tex2D(s, uv) * texCUBE(c, float3(uv, 1))", "..gg bbcc"},
-        {"texture t <string file = \"a;b\";>; sampler s : register(s3) = sampler_state { Texture = <t>; MinFilter = "
-         "LINEAR; }; sampler c : register(s5); technique T { pass { ZEnable = true; } }",
+        {"uniform extern texture t <string file = \"a;b\";>; sampler s : register(s3) = sampler_state { Texture = <t>; "
+         "MinFilter = LINEAR; }; sampler c : register(s5); technique T { pass { ZEnable = true; } }",
          "tex2D(s, uv) * texCUBE(c, 1)", "..gg bbcc"},
     };
     for (const auto &[globals, expression, expected] : cases) {
@@ -270,7 +272,7 @@ TEST_F(D3D9Pipelines, EntryPointsMayBeWrittenInTheOldWays) {
     const char *heads[] = {
         "float4 main(float c : TEXCOORD1, uniform float a, uniform float b[1])",
         "float4 main(uniform float a : register(c2), // first, (\n uniform float b[1], float c : TEXCOORD1)",
-        "float b[1]; float4 main(uniform float a, float c : TEXCOORD1)",
+        "float b[1]; float4 main(in uniform float a, float c : TEXCOORD1)",
         "#define ENTRY float4 main\nENTRY(uniform float a, uniform float b[1], float c : TEXCOORD1)",
         "#define REST uniform float b[1], float c : TEXCOORD1\nfloat4 main(uniform float a, REST)",
         "#if 0\nfloat4 main(uniform float b[2]) { return 0; }\n#endif\n"
