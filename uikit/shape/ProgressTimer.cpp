@@ -81,7 +81,7 @@ ProgressTimer::Outline ProgressTimer::getSector() const {
     return outline;
 }
 
-// One strip of four, or two.
+// A strip: the bar, or a ring round it.
 ProgressTimer::Outline ProgressTimer::getBar() const {
     auto getRange = [this](float middle, float rate) {
         const float length = limitTo(1, 1 - rate + rate * _percentage / 100);
@@ -92,7 +92,7 @@ ProgressTimer::Outline ProgressTimer::getBar() const {
     const auto [bottom, top] = getRange(_midpoint.y, _barChangeRate.y);
     const Vec2 tl{left, top}, bl{left, bottom}, tr{right, top}, br{right, bottom};
     if (!_reverseDirection) return {{tl, bl, tr, br}, 4};
-    return {{Vec2{0, 1}, Vec2{0, 0}, tl, bl, tr, br, Vec2{1, 1}, Vec2{1, 0}}, 8};
+    return {{Vec2{0, 1}, tl, Vec2{0, 0}, bl, Vec2{1, 0}, br, Vec2{1, 1}, tr, Vec2{0, 1}, tl}, 10};
 }
 
 Color4B ProgressTimer::getVertexColor() const {
@@ -117,9 +117,8 @@ bool ProgressTimer::drawsAt(const Vec2 &nodePoint) const {
         for (int i = 0; i < 3; ++i) corners[i] = sampleQuad(_sprite->getQuad(), outline.points[size_t(first + i)]);
         return sampleTriangle(corners, nodePoint).has_value();
     };
-    const bool isStrips = _type == Type::BAR;
-    for (int first = 0; first < outline.count; first += isStrips ? 4 : 3)
-        if (covers(first) || (isStrips && covers(first + 1))) return true;
+    for (int first = 0; first + 2 < outline.count; first += _type == Type::BAR ? 1 : 3)
+        if (covers(first)) return true;
     return false;
 }
 
@@ -144,8 +143,8 @@ void ProgressTimer::onDraw() {
     }
     VertexStream::useProgram(*state, _drawnTransform);
     GL::blendFunc(_sprite->getBlendFunc());
-    if (_type == Type::RADIAL) return _stream.draw(hal::PrimitiveType::TRIANGLES, 0, outline.count);
-    for (int first = 0; first < outline.count; first += 4) _stream.draw(hal::PrimitiveType::TRIANGLE_STRIP, first, 4);
+    const auto type = _type == Type::BAR ? hal::PrimitiveType::TRIANGLE_STRIP : hal::PrimitiveType::TRIANGLES;
+    _stream.draw(type, 0, outline.count);
 }
 
 // --- The action

@@ -31,8 +31,7 @@ public:
     // For each axis: 1 grows from nothing, 0 is always whole. Both are 1 at first.
     void setBarChangeRate(const Vec2 &rate) { _barChangeRate = rate; }
     const Vec2 &getBarChangeRate() const { return _barChangeRate; }
-    // A sector sweeps clockwise from the top, and reversed the other way. A reversed bar shows what lies to its left
-    // and right.
+    // A sector sweeps clockwise from the top, and reversed the other way. A reversed bar shows what lies round it.
     void setReverseDirection(bool reverse) { _reverseDirection = reverse; }
     bool isReverseDirection() const { return _reverseDirection; }
 
@@ -44,7 +43,7 @@ protected:
     void copyProperties(const Node &source) override;
 
 private:
-    // Fractions of the picture; at most five triangles.
+    // Fractions of the picture; at most five triangles, or a strip.
     struct Outline {
         std::array<Vec2, 15> points;
         int count = 0;

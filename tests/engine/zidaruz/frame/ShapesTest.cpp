@@ -242,7 +242,11 @@ TEST_F(Shapes, ProgressSweepsClockwiseAndBarsGrowFromTheMidpoint) {
     timer->setMidpoint({0, 0});
     timer->setBarChangeRate({1, 0});
     EXPECT_EQ(Cells(), "...g ...g ...y ...y");
+    timer->setBarChangeRate({0, 1});
+    EXPECT_EQ(Cells(), "rrgg .... .... ....");
     timer->setReverseDirection(false);
+    EXPECT_EQ(Cells(), ".... rrgg bbyy bbyy");
+    timer->setBarChangeRate({1, 0});
     EXPECT_EQ(Cells(), "rrg. rrg. bby. bby.");
 }
 
