@@ -15,6 +15,7 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "platform/Files.h"
 #include "platform/Window.h"
 
 #include <algorithm>
@@ -50,9 +51,11 @@ Client2::Client2() {
     SetUpLog(common::LogCache::Instance());
 }
 
-// For a start that failed before there was a log file.
+// For a start that failed before there was a log file. That of a game which runs here stays as it is.
 static void WriteStartUpLog() {
-    std::ofstream file("log.txt");
+    constexpr char path[] = "log.txt";
+    const platform::FileLock unused(path);
+    std::ofstream file(unused || !sys::FileExists(path) ? path : "");
     if (file)
         LogPrint(LogLevel::Info, "Succeeded to create or open log.txt to write");
     else
