@@ -49,6 +49,11 @@ bool IsTaken(const char *path) {
     return lstat(path, &found) == 0;
 }
 
+bool MakeFile(const char *path) {
+    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    return descriptor >= 0 && close(descriptor) == 0;
+}
+
 bool MakeFolder(const char *path) { return mkdir(path, 0777) == 0; }
 
 bool MakeWritableFolder(const char *path) {

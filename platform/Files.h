@@ -43,7 +43,8 @@ std::FILE *OpenToAppend(const std::string &path);
 
 // For a crash handler: none uses the heap.
 bool IsTaken(const char *path);    // whether anything has that name
-bool MakeFolder(const char *path); // one level; false when it can't be made or is there already
+bool MakeFile(const char *path);   // an empty one; false when it can't be made or is there already
+bool MakeFolder(const char *path); // one level; likewise
 // With all levels above it that are missing. Whether files can be written there.
 bool MakeWritableFolder(const char *path);
 

@@ -68,14 +68,14 @@ bool WaitForBlock(CrashHandover &handover) {
 }
 
 // "kivo-20240131-235959-0.dmp"; the last digit tells apart what comes within one second. When all ten are taken, the
-// last one is overwritten.
+// last one is overwritten. The file is made at once: another client may crash in the same moment.
 void ChooseDumpPath(char (&path)[kLongestPath], const char *folder) {
     sys::LocalTime now;
     sys::GetLocalTimeInCrash(now);
     for (int i = 0; i < 10; ++i) {
         std::snprintf(path, sizeof path, "%s/kivo-%04d%02d%02d-%02d%02d%02d-%d.dmp", folder, now.year, now.month,
                       now.day, now.hour, now.minute, now.second, i);
-        if (!platform::IsTaken(path)) return;
+        if (platform::MakeFile(path) || !platform::IsTaken(path)) return;
     }
 }
 

@@ -15,6 +15,8 @@
 #include <cstdlib>
 #include <thread>
 
+#include <unistd.h>
+
 namespace kivo::game {
 namespace {
 
@@ -133,6 +135,15 @@ TEST(ExceptDumperDeathTest, TellsAnIllegalInstructionAndAFolderThatCannotBe) {
 
     EXPECT_EXIT(CrashWith({.folder = "/proc/none", .showDialog = false}, std::abort), testing::ExitedWithCode(0), "");
     EXPECT_THAT(DumpsIn("."), testing::Contains(testing::EndsWith(".dmp")));
+}
+
+TEST(ExceptDumperDeathTest, TwoThatCrashInOneMomentKeepADumpEach) {
+    tests::TempFolder folder;
+    // Both have ended when this returns.
+    EXPECT_EXIT(CrashWith({.folder = "dumps"}, [] { static_cast<void>(fork()), std::abort(); }),
+                testing::ExitedWithCode(0), "");
+    ASSERT_EQ(DumpsIn("dumps").size(), 2u);
+    for (const std::string &name : DumpsIn("dumps")) EXPECT_GT(std::filesystem::file_size("dumps/" + name), 10000u);
 }
 
 TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
