@@ -162,7 +162,7 @@ int netbase_csv_write_text(CsvWriter *writer, const char *text, int length) {
 int netbase_csv_write_int(CsvWriter *writer, int32_t number, int base) { return WriteInteger(writer, number, base); }
 int netbase_csv_write_uint(CsvWriter *writer, uint32_t number, int base) { return WriteInteger(writer, number, base); }
 int netbase_csv_write_float(CsvWriter *writer, float number) {
-    return netbase_csv_write_text(writer, std::to_string(number).c_str(), -1);
+    return netbase_csv_write_text(writer, common::NumberText(number).CStr(), -1);
 }
 int netbase_csv_write_double(CsvWriter *writer, double number) {
     return netbase_csv_write_float(writer, float(number));

@@ -1,4 +1,5 @@
 #include "tests/netbase/Helpers.h"
+#include "tests/support/GermanNumbers.h"
 #include "tests/support/TempFolder.h"
 
 #include <gmock/gmock.h>
@@ -207,6 +208,7 @@ TEST_F(Texts, CsvLinesQuoteAndEscape) {
 }
 
 TEST_F(Texts, CsvFilesHoldRowsOfTypedFields) {
+    const kivo::tests::GermanNumbers german;
     kivo::tests::TempFolder folder;
     folder.Write("table", "abc,010\r\n");
     CsvWriter *writer = netbase_csv_create_writer("table", 1);
