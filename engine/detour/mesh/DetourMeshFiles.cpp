@@ -89,7 +89,9 @@ bool DetourMesh::LoadTiles(const NavFile &file, const std::string &path, const V
 }
 
 bool DetourMesh::LoadTileFiles(const std::string &folder, std::span<const std::string> names, const Vector3 &offset) {
-    const Cell shift = Cell::At(offset, config_.recast.GetTileWorldSize());
+    // In floats, 28.8 is a little less than three tiles of 9.6.
+    const float tileSize = config_.recast.GetTileWorldSize(), rounding = tileSize / 1000;
+    const Cell shift = Cell::At(offset + Vector3{rounding, 0, rounding}, tileSize);
     for (const std::string &name : names) {
         const std::string path = folder + '\\' + name;
         const game::FilePtr file = Open(path);

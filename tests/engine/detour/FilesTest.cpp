@@ -113,7 +113,7 @@ TEST_F(NavMeshFiles, SeveralGoIntoOneMeshWithOffsetsIfTheirSettingsAgree) {
     ASSERT_TRUE(LoadNav(town, {4, 3, 0}));
     EXPECT_EQ(mesh.GetHeight(1, 1), 0);
     town.recast = {{"CellSize", "0.24995"}, {"RegionMinSize", "9"}};
-    ASSERT_TRUE(LoadNav(town, {16, 0.25f, 0}));
+    ASSERT_TRUE(LoadNav(town, {std::nextafter(16.f, 0.f), 0.25f, 0})); // two tiles, as a script's sum may give them
     EXPECT_EQ(navigation.FindPath("main", {1, 0, 1}, {31, 0, 1}, 0).back(), (Vector3{31, 0, 1}));
     EXPECT_EQ(mesh.GetHeight(31, 1), 0.25f);
     // Only its own origin takes the place of a tile.
