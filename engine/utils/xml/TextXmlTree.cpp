@@ -1,5 +1,7 @@
 #include "engine/utils/xml/TextXmlTree.h"
 
+#include "platform/Utf8.h"
+
 #include <algorithm>
 
 namespace kivo::utils {
@@ -41,6 +43,16 @@ bool HasCrowdedElement(std::string_view text) {
     return false;
 }
 
+// What references such as &#252; become: the parser takes UTF-8 only where the text names it. A text in another
+// encoding, such as GBK, has bytes that are none.
+TiXmlEncoding FindEncoding(std::string_view text) {
+    const bool isMarked = text.starts_with("\uFEFF"); // the parser sees that itself, and saves it again
+    if (isMarked || text.find("&#") == text.npos) return TIXML_ENCODING_UNKNOWN;
+    while (!text.empty())
+        if (platform::TakeUtf8Character(text) == 0xFFFD) return TIXML_ENCODING_UNKNOWN;
+    return TIXML_ENCODING_UTF8;
+}
+
 } // namespace
 
 bool TextXmlTree::ParseText(std::string_view text) {
@@ -61,7 +73,7 @@ bool TextXmlTree::ParseCopy(std::string_view text, int tabSize) {
     copy.append(text).append(kPadding, '\0');
     text_ = &copy;
     stackStart_ = StackPosition();
-    Parse(copy.c_str(), nullptr, TIXML_ENCODING_UNKNOWN);
+    Parse(copy.c_str(), nullptr, FindEncoding(text));
     text_ = nullptr;
     // The parser stops without an error at the first text outside of an element.
     if (!RootElement()) SetError(TIXML_ERROR_DOCUMENT_EMPTY, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);

@@ -222,7 +222,8 @@ TEST(XmlDoc, TheMagicBytesChooseTheKind) {
 // Text documents alone
 
 TEST(TextXml, ConvertsText) {
-    const XmlDoc doc = Load(R"(<a n="12abc" t="TRue" one="1" minus="4294967295" f=" -1e3 m" entity="&lt;&#x41;"/>)");
+    const XmlDoc doc = Load(
+        R"(<a n="12abc" t="TRue" one="1" minus="4294967295" f=" -1e3 m" entity="&lt;&#x41;" name="Gr&#246;&#xDF;e"/>)");
     int32_t number = 0;
     doc->GetAttributeInt("", "n", number, 800);
     EXPECT_EQ(number, 12);
@@ -239,6 +240,10 @@ TEST(TextXml, ConvertsText) {
     doc->GetAttributeFloat("", "f", f, 0);
     EXPECT_EQ(f, -1000);
     EXPECT_STREQ(doc->GetAttributeStr("", "entity"), "<A");
+    EXPECT_STREQ(doc->GetAttributeStr("", "name"), "Größe");
+    EXPECT_STREQ(Load("<a b=\"Größe 5&#8364;\"/>")->GetAttributeStr("", "b"), "Größe 5€");
+    EXPECT_STREQ(Load("<a b=\"\xC4\xE3&#65;\"/>")->GetAttributeStr("", "b"), "\xC4\xE3"
+                                                                             "A"); // GBK stays what it is
     EXPECT_EQ(doc->GetAttributeStr("", "x"), nullptr);
     float array[1];
     EXPECT_EQ(doc->GetAttributeArray("", "n", array), 0u);
