@@ -42,10 +42,10 @@ FontSet ListFonts(const Pattern &pattern) {
     return FontSet(FcFontList(nullptr, pattern.get(), wanted.get()));
 }
 
-const char *GetText(const FcPattern *pattern, const char *object) {
+const char *GetText(const FcPattern *pattern, const char *object, int index = 0) {
     FcChar8 *text = nullptr;
-    return FcPatternGetString(pattern, object, 0, &text) == FcResultMatch ? reinterpret_cast<const char *>(text)
-                                                                          : nullptr;
+    return FcPatternGetString(pattern, object, index, &text) == FcResultMatch ? reinterpret_cast<const char *>(text)
+                                                                              : nullptr;
 }
 
 int GetNumber(const FcPattern *pattern, const char *object, int fallback) {
@@ -71,7 +71,8 @@ std::vector<std::string> ListFontFamilies() {
     const FontSet fonts = ListFonts(MakePattern());
     std::vector<std::string> families;
     for (int i = 0; fonts && i < fonts->nfont; ++i)
-        if (const char *family = GetText(fonts->fonts[i], FC_FAMILY)) families.push_back(family);
+        for (int name = 0; const char *family = GetText(fonts->fonts[i], FC_FAMILY, name); ++name)
+            families.push_back(family);
     std::sort(families.begin(), families.end());
     families.erase(std::unique(families.begin(), families.end()), families.end());
     return families;

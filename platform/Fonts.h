@@ -18,7 +18,7 @@ struct FontFile {
     bool slant = false;
 };
 
-// Sorted, each family once.
+// Sorted, each of their names once.
 std::vector<std::string> ListFontFamilies();
 // By any of its names, as a family has one for each language; letter case does not matter.
 bool HasFontFamily(const std::string &name);

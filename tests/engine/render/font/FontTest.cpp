@@ -146,6 +146,10 @@ TEST_F(FontTest, ItCanScaleWithTheScreen) {
     EXPECT_NEAR(font.GetHeight(1), 2 * height, 2);
 }
 
+TEST_F(FontTest, AFamilyIsFoundByEachOfItsNames) {
+    for (const char *name : {"WenQuanYi Micro Hei", "文泉驿微米黑"}) EXPECT_EQ(ResolveFontFamily(name), name);
+}
+
 TEST_F(FontTest, AFamilyThatTheGameAddsIsFoundByItsName) {
     EXPECT_EQ(ResolveFontFamily("dejavu sans"), "黑体");
     // The same face under a name that no system has.
