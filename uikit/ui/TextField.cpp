@@ -159,7 +159,11 @@ void TextField::onSizeChanged() {
 // It stays lit while the player types.
 void TextField::placeCaret() {
     if (!_caret) return;
-    const Rect inNothing(-1, (getContentSize().height - getFontSize()) / 2, 0, getFontSize());
+    // Where the first letter will stand. What has no box grows around its middle.
+    const Size room{getContentSize().width, getContentSize().height - getFontSize()};
+    const float above = room.height > 0 ? float(getTextVerticalAlignment()) / 2 : 0.5f;
+    const Rect inNothing(room.width * float(getTextHorizontalAlignment()) / 2 - 1, room.height * (1 - above), 0,
+                         getFontSize());
     const Rect place = getInput().findCaretInside().value_or(inNothing);
     _caret->setPosition(place.getMinX(), place.getMinY());
     _caret->setContentSize({1, place.size.height});

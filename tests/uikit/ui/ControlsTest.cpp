@@ -133,6 +133,9 @@ TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
     EXPECT_EQ(field->getContentSize(), (Size{100, 30}));
     click({90, 20});
     EXPECT_TRUE(field->isAttachedWithIME());
+    field->setTextHorizontalAlignment(TextHAlignment::CENTER);
+    const Node *caret = field->getProtectedChildren().at(1);
+    EXPECT_EQ(caret->getPosition(), (Vec2{49, 10})) << "where the first letter will stand";
 
     Text *text = Text::create("word", kSans, 20);
     const Size word = text->getContentSize();
