@@ -162,7 +162,7 @@ float Emitter::GetLongestLife() const {
 }
 
 bool Emitter::IsLifeOver() const {
-    return GeometrySfxBase::IsLifeOver() && (lifeSpan_ == 0 || curTime_ > root_->GetTimeStep());
+    return GeometrySfxBase::IsLifeOver() && (lifeSpan_ <= 0 || curTime_ > root_->GetTimeStep());
 }
 
 // What sleeps unseen neither is born nor ages, so it also goes by the clock.

@@ -88,6 +88,7 @@ TEST_F(Emitters, KeepTheirSchedule) {
         {{{"ParticlesPerSecond", 10.f}, {"EmitUnevenTime", 0.375f}}, "50050050", 0.5f},
         {{{"ParticlesPerSecond", 9.f}, {"FxLifeSpan", 0.05f}}, "90000000"},
         {{{"ParticlesPerSecond", 9.f}, {"FxLifeSpan", 0.f}}, "00000000"},
+        {{{"ParticlesPerSecond", 9.f}, {"FxLifeSpan", -1.f}}, "00000000"},
     };
     for (const auto &[fields, births, share] : cases) {
         SfxGroup &effect = Play(Only(Quads(fields)));
