@@ -117,6 +117,7 @@ public:
     // Of two attached values for one parameter the later wins. Attaching one again changes nothing.
     virtual void AttachValue(const RuntimeParamValuePtr &value) = 0;
     virtual void DetachValue(const RuntimeParamValue *value) = 0;
+    virtual void DetachValues() = 0;
 
     // The element "ParamTable" with the visible parameters that differ from the defaults, which may be null.
     virtual bool Save(ISerializer &serializer, const IParamTable *defaults) const = 0;

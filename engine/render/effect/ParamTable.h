@@ -38,6 +38,7 @@ public:
     void CopyValuesFrom(const IParamTable &other, bool withAttached) override;
     void AttachValue(const RuntimeParamValuePtr &value) override;
     void DetachValue(const RuntimeParamValue *value) override;
+    void DetachValues() override { SetAttached({}); }
     bool Save(ISerializer &serializer, const IParamTable *defaults) const override;
     bool Load(ISerializer &serializer, bool mipmaps) override;
     uint64_t GetVersion() const override;

@@ -52,12 +52,9 @@ void LensFlareList::Submit() {
     if (count_ > 0) PostProcessSwitches::Instance().Set(kStage, *this, true);
 }
 
-void LensFlareList::ApplyParameters() {
-    ForEachTable([&](render::IParamTable &table) {
-        for (size_t i = 0; i < size_t(std::min(count_, kShown)); ++i)
-            table.SetVector4(kColorNames[i], &flares_[i].color.r);
-        table.SetFloat("sun_num", float(count_));
-    });
+void LensFlareList::ApplyParameters(render::IParamTable &table) {
+    for (size_t i = 0; i < size_t(std::min(count_, kShown)); ++i) table.SetVector4(kColorNames[i], &flares_[i].color.r);
+    table.SetFloat("sun_num", float(count_));
 }
 
 void LensFlareList::Place(const IScene &scene, const ICamera &camera) const {

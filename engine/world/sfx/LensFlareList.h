@@ -32,7 +32,7 @@ public:
     void Place(const IScene &scene, const ICamera &camera) const;
 
 private:
-    void ApplyParameters() override;
+    void ApplyParameters(render::IParamTable &table) override;
 
     std::array<LensFlare, kShown> flares_{};
     int added_ = 0; // also of those that are not shown

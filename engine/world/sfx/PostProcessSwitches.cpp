@@ -1,6 +1,8 @@
 #include "engine/world/sfx/PostProcessSwitches.h"
 
 #include "engine/render/IRenderer.h"
+#include "engine/render/effect/IParamTable.h"
+#include "engine/render/material/IMaterial.h"
 
 #include <utility>
 
@@ -17,38 +19,25 @@ void PostProcessSwitches::Set(std::string_view stage, IUser &user, bool on) {
     if (on) entry->second = &user;
 }
 
-void PostProcessSwitches::LayOver(const IUser &user, render::IMaterial &material, const std::string &name,
-                                  const render::IParamTable &values) {
-    const render::ParamValue value = values[name];
-    if (!value) return;
-    const auto shown = std::make_shared<render::RuntimeParamValue>(name, value.GetType(), value.GetCount());
-    shown->Assign(value);
-    material.GetParamTable()->AttachValue(shown);
-    values_.push_back({&user, Hold(&material), shown});
-}
-
-void PostProcessSwitches::TakeBack(const IUser *user) {
-    std::erase_if(values_, [user](const Value &each) {
-        if (user && each.user != user) return false;
-        if (render::IParamTable *table = each.material->GetParamTable()) table->DetachValue(each.value.get());
-        return true;
-    });
-}
-
 void PostProcessSwitches::Clear(std::string_view stage, const IUser &user) {
     if (const auto entry = stages_.find(stage); entry != stages_.end() && entry->second == &user)
         entry->second = nullptr;
-    TakeBack(&user);
 }
 
 void PostProcessSwitches::Apply() {
-    TakeBack(nullptr);
+    render::IRenderer &renderer = *common::g_interfaces.renderer;
     for (auto entry = stages_.begin(); entry != stages_.end();) {
         // A stage that is on stays listed, and so goes off in the first frame in which nobody asks for it.
+        const std::string &stage = entry->first;
         IUser *user = std::exchange(entry->second, nullptr);
-        common::g_interfaces.renderer->OverridePostProcess(entry->first, render::StageOverride::Effects,
-                                                           user ? std::optional(true) : std::nullopt);
-        if (user) user->ApplyParameters();
+        renderer.OverridePostProcess(stage, render::StageOverride::Effects, user ? std::optional(true) : std::nullopt);
+        for (int32_t i = 0, count = renderer.GetPostProcessMaterialCount(stage); i < count; ++i) {
+            const render::IMaterial *material = renderer.GetPostProcessMaterial(stage, i);
+            render::IParamTable *table = material ? material->GetParamTable() : nullptr;
+            if (!table) continue;
+            table->DetachValues();
+            if (user) user->ApplyParameters(*table);
+        }
         entry = user ? std::next(entry) : stages_.erase(entry);
     }
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "engine/render/effect/IParamTable.h"
-#include "engine/render/material/IMaterial.h"
-
 #include <map>
 #include <string>
-#include <vector>
+
+namespace kivo::render {
+class IParamTable;
+}
 
 namespace kivo::world {
 
@@ -15,8 +15,9 @@ class PostProcessSwitches {
 public:
     class IUser {
     public:
-        // Its stage has just been switched on for this frame.
-        virtual void ApplyParameters() = 0;
+        // Its stage has just been switched on for this frame: for each of its materials. What is attached to the table
+        // lies over the values that the game and the player have chosen, until the next Apply.
+        virtual void ApplyParameters(render::IParamTable &table) = 0;
 
     protected:
         ~IUser() = default;
@@ -26,26 +27,13 @@ public:
 
     // Of several that want a stage on in one frame, the last sets its parameters.
     void Set(std::string_view stage, IUser &user, bool on);
-    // The parameter as the table has it, over the stage's own, which the game and the player have chosen. Until the
-    // next Apply.
-    void LayOver(const IUser &user, render::IMaterial &material, const std::string &name,
-                 const render::IParamTable &values);
     // For an effect that ends.
     void Clear(std::string_view stage, const IUser &user);
     // Once a frame, after all effects have been updated.
     void Apply();
 
 private:
-    struct Value {
-        const IUser *user;
-        render::MaterialPtr material;
-        render::RuntimeParamValuePtr value;
-    };
-
-    void TakeBack(const IUser *user); // null: of all
-
     std::map<std::string, IUser *, std::less<>> stages_; // null: to be switched off
-    std::vector<Value> values_;
 };
 
 } // namespace kivo::world

@@ -78,22 +78,28 @@ void ShaderParamSet::ApplyToLayer(double time, IMaterialGroup &materials, float 
     }
 }
 
+bool ShaderParamSet::SetValue(size_t index, double time, render::ParamValue value) const {
+    const Variable &uniform = uniforms_[index];
+    if (math3d::Color32 color; uniform.GetColorAt(color, time)) {
+        const std::array channels = math3d::ToChannels(color);
+        return value.SetVector4(channels.data()) || value.SetVector3(channels.data());
+    }
+    if (float number; uniform.GetFloatAt(number, time)) return value.SetFloat(number);
+    if (bool flag; uniform.GetBoolAt(flag, time)) return value.SetBool(flag);
+    if (math3d::Vector3 vector; uniform.GetVector(vector)) return value.SetVector3(&vector.x);
+    return textures_[index] && value.SetTexture(textures_[index].get());
+}
+
 void ShaderParamSet::ApplyToMaterial(double time, render::IParamTable &table) const {
+    for (size_t i = 0; i < uniforms_.size(); ++i) SetValue(i, time, table[uniforms_[i].GetName()]);
+}
+
+void ShaderParamSet::LayOverMaterial(double time, render::IParamTable &table) const {
     for (size_t i = 0; i < uniforms_.size(); ++i) {
-        const Variable &uniform = uniforms_[i];
-        const std::string_view name = uniform.GetName();
-        if (math3d::Color32 color; uniform.GetColorAt(color, time)) {
-            const std::array channels = math3d::ToChannels(color);
-            if (!table.SetVector4(name, channels.data())) table.SetVector3(name, channels.data());
-        } else if (float number; uniform.GetFloatAt(number, time)) {
-            table.SetFloat(name, number);
-        } else if (bool flag; uniform.GetBoolAt(flag, time)) {
-            table.SetBool(name, flag);
-        } else if (math3d::Vector3 vector; uniform.GetVector(vector)) {
-            table.SetVector3(name, &vector.x);
-        } else if (textures_[i]) {
-            table.SetTexture(name, textures_[i].get());
-        }
+        const std::string &name = uniforms_[i].GetName();
+        const render::ParamValue own = table[name];
+        const auto shown = std::make_shared<render::RuntimeParamValue>(name, own.GetType(), own.GetCount());
+        if (shown->Assign(own) && SetValue(i, time, *shown)) table.AttachValue(shown);
     }
 }
 

@@ -8,6 +8,7 @@
 namespace kivo::render {
 class IMaterialGroup;
 class IParamTable;
+class ParamValue;
 } // namespace kivo::render
 
 namespace kivo::world {
@@ -30,6 +31,8 @@ public:
     // Somebody has reset the layer: the next call sets the macros again.
     void ForgetLayers() { macroStates_.clear(); }
     void ApplyToMaterial(double time, render::IParamTable &table) const;
+    // Attaches them, over the table's own values.
+    void LayOverMaterial(double time, render::IParamTable &table) const;
     // Both do nothing without the uniform "AlphaMtl".
     void ApplyAlphaToSfx(double time, ISfxBase &effect) const;
     void ResetSfxAlpha(ISfxBase &effect) const;
@@ -45,6 +48,7 @@ private:
         std::vector<bool> values;
     };
 
+    bool SetValue(size_t index, double time, render::ParamValue value) const;
     void ApplyMacros(double time, render::IMaterialGroup &materials);
 
     std::span<const Variable> uniforms_, macros_;

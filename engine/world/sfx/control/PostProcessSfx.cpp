@@ -1,7 +1,5 @@
 #include "engine/world/sfx/control/PostProcessSfx.h"
 
-#include "engine/render/IRenderer.h"
-#include "engine/render/material/IMaterial.h"
 #include "engine/world/sfx/data/ControlFxData.h"
 
 namespace kivo::world {
@@ -23,17 +21,6 @@ void PostProcessSfx::AdvanceTime() {
     if (IsPlaying()) PostProcessSwitches::Instance().Set(GetStage(), *this, true);
 }
 
-void PostProcessSfx::ApplyParameters() {
-    const render::IRenderer &renderer = *common::g_interfaces.renderer;
-    for (int32_t i = 0, count = renderer.GetPostProcessMaterialCount(GetStage()); i < count; ++i) {
-        render::IMaterial *material = renderer.GetPostProcessMaterial(GetStage(), i);
-        const render::IParamTable *own = material ? material->GetParamTable() : nullptr;
-        if (!own) continue;
-        const render::ParamTablePtr values = own->Clone();
-        params_.ApplyToMaterial(LifeFraction(), *values);
-        for (const Variable &uniform : GetRecord<PostProcessFxData>().shaderComponent.uniforms)
-            PostProcessSwitches::Instance().LayOver(*this, *material, uniform.GetName(), *values);
-    }
-}
+void PostProcessSfx::ApplyParameters(render::IParamTable &table) { params_.LayOverMaterial(LifeFraction(), table); }
 
 } // namespace kivo::world

@@ -16,7 +16,7 @@ public:
 
 private:
     void AdvanceTime() override;
-    void ApplyParameters() override;
+    void ApplyParameters(render::IParamTable &table) override;
     const std::string &GetStage() const;
 
     ShaderParamSet params_;

@@ -240,7 +240,7 @@ TEST_F(SfxFlares, TheFirstFourShow) {
 
 TEST_F(SfxFlares, AStageIsOnForAsLongAsAnEffectAsksInEveryFrame) {
     struct User final : PostProcessSwitches::IUser {
-        void ApplyParameters() override { ++calls; }
+        void ApplyParameters(render::IParamTable &) override { ++calls; }
         int calls = 0;
     } wanting, resting;
     PostProcessSwitches &switches = PostProcessSwitches::Instance();
@@ -254,7 +254,8 @@ TEST_F(SfxFlares, AStageIsOnForAsLongAsAnEffectAsksInEveryFrame) {
     switches.Set("bloom", wanting, true);
     switches.Clear("bloom", wanting);
     EXPECT_FALSE(isOnNext());
-    EXPECT_EQ(std::tuple(wanting.calls, resting.calls), std::tuple(1, 0));
+    const int each = rig.renderer.GetPostProcessMaterialCount("bloom");
+    EXPECT_EQ(std::tuple(wanting.calls, resting.calls), std::tuple(each, 0));
 
     rig.renderer.SetPostProcessActive("bloom", true, 1);
     switches.Set("bloom", wanting, true);

@@ -375,8 +375,7 @@ TEST_F(Steering, APostProcessEffectKeepsItsStageOnWhileItPlays) {
 
 TEST_F(Steering, TheLastPostProcessEffectOfAStageSetsItsParameters) {
     rig.renderer.InitPostProcess();
-    const render::IParamTable &values = *rig.renderer.GetPostProcessMaterial("bloom", 0)->GetParamTable();
-    const float own = Read(values, "Threshold");
+    render::IParamTable &values = *rig.renderer.GetPostProcessMaterial("bloom", 0)->GetParamTable();
     for (const auto &[seconds, last] : {std::pair{0.5f, 4.f}, {0.25f, 18.f}}) {
         const SfxElement curve = SfxVariable("FloatKeyFrame", SfxCurve("Threshold", {{0, 0}, {1, last}}));
         Play(Lasting(seconds, "PostProcess", {{"PostProcessName", "bloom"}},
@@ -384,10 +383,11 @@ TEST_F(Steering, TheLastPostProcessEffectOfAStageSetsItsParameters) {
     }
     Step();
     EXPECT_EQ(Read(values, "Threshold"), 9);
+    values.SetFloat("Threshold", 7); // the player's, meanwhile
     Step(2);
     EXPECT_EQ(Read(values, "Threshold"), 3);
     Step(2);
-    EXPECT_EQ(Read(values, "Threshold"), own);
+    EXPECT_EQ(Read(values, "Threshold"), 7);
 }
 
 // --- Sounds
