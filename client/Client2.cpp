@@ -54,8 +54,7 @@ Client2::Client2() {
 // For a start that failed before there was a log file. That of a game which runs here stays as it is.
 static void WriteStartUpLog() {
     constexpr char path[] = "log.txt";
-    const platform::FileLock unused(path);
-    std::ofstream file(unused || !sys::FileExists(path) ? path : "");
+    std::ofstream file(platform::IsInUse(path) ? "" : path);
     if (file)
         LogPrint(LogLevel::Info, "Succeeded to create or open log.txt to write");
     else

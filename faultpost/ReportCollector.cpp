@@ -35,14 +35,12 @@ std::string Hex(unsigned value, int digits) {
     return text;
 }
 
-bool IsInUse(const std::string &path) { return platform::IsTaken(path.c_str()) && !platform::FileLock(path); }
-
 // A log that a client still writes is copied, not moved, and never overwritten. False leaves both as they were.
 bool MoveLog(const std::string &from, const std::string &to) {
     std::error_code error;
     if (fs::equivalent(from, to, error)) return true;
-    if (IsInUse(to)) return false;
-    if (!IsInUse(from) && std::rename(from.c_str(), to.c_str()) == 0) return true;
+    if (platform::IsInUse(to)) return false;
+    if (!platform::IsInUse(from) && std::rename(from.c_str(), to.c_str()) == 0) return true;
     return fs::copy_file(from, to, fs::copy_options::overwrite_existing, error);
 }
 

@@ -79,4 +79,6 @@ FileLock::~FileLock() {
     if (descriptor_ >= 0) close(descriptor_);
 }
 
+bool IsInUse(const std::string &path) { return access(path.c_str(), F_OK) == 0 && !FileLock(path); }
+
 } // namespace platform

@@ -67,4 +67,7 @@ private:
     int descriptor_ = -1;
 };
 
+// Whether it has such a mark, or cannot be asked for it.
+bool IsInUse(const std::string &path);
+
 } // namespace platform

@@ -134,15 +134,14 @@ constexpr Methods<PyScene> kSceneMethods = {
 } // namespace
 
 bool AddLightType(PyObject *module) {
-    return AddKindType<PyLight>(
-               module, TypeId::kLight,
-               {.name = "world.light",
-                .doc = "light(source, scene); the source is a type or a path. It shines along its z axis",
-                .methods = kMethods,
-                .attributes = kAttributes,
-                .init = Init<Create, "source", "scene">,
-                .text = "light",
-                .hasWeakReferences = true}) &&
+    return AddKindType<PyLight>(module, TypeId::kLight,
+                                {.name = "world.light",
+                                 .doc = "light(source, scene), by a type or a path; it shines along its z axis",
+                                 .methods = kMethods,
+                                 .attributes = kAttributes,
+                                 .init = Init<Create, "source", "scene">,
+                                 .text = "light",
+                                 .hasWeakReferences = true}) &&
            AddConstants(module, kConstants) && AddMethods<PyScene>(kSceneMethods);
 }
 

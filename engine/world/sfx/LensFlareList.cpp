@@ -1,9 +1,7 @@
 #include "engine/world/sfx/LensFlareList.h"
 
 #include "engine/math3d/Matrix.h"
-#include "engine/render/IRenderer.h"
 #include "engine/render/effect/IParamTable.h"
-#include "engine/render/material/IMaterial.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/objects/ICamera.h"
 
@@ -16,14 +14,6 @@ namespace {
 constexpr std::string_view kStage = "lens_flare";
 constexpr const char *kPositionNames[] = {"sun_pos_proj_0", "sun_pos_proj_1", "sun_pos_proj_2", "sun_pos_proj_3"};
 constexpr const char *kColorNames[] = {"sun_color_0", "sun_color_1", "sun_color_2", "sun_color_3"};
-
-void ForEachTable(const auto &action) {
-    render::IRenderer &renderer = *common::g_interfaces.renderer;
-    for (int32_t i = 0, materials = renderer.GetPostProcessMaterialCount(kStage); i < materials; ++i) {
-        const render::IMaterial *material = renderer.GetPostProcessMaterial(kStage, i);
-        if (render::IParamTable *table = material ? material->GetParamTable() : nullptr) action(*table);
-    }
-}
 
 // In clip space, y upwards; z is below 0 behind the camera.
 Vector3 Project(const LensFlare &flare, const ICamera &camera) {
@@ -61,7 +51,8 @@ void LensFlareList::Place(const IScene &scene, const ICamera &camera) const {
     for (size_t i = 0; i < size_t(std::min(count_, kShown)); ++i) {
         if (flares_[i].scene != &scene) continue;
         const Vector3 place = Project(flares_[i], camera);
-        ForEachTable([&](render::IParamTable &table) { table.SetVector3(kPositionNames[i], &place.x); });
+        PostProcessSwitches::ForEachTable(
+            kStage, [&](render::IParamTable &table) { table.SetVector3(kPositionNames[i], &place.x); });
     }
 }
 

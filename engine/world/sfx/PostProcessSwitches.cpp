@@ -24,20 +24,26 @@ void PostProcessSwitches::Clear(std::string_view stage, const IUser &user) {
         entry->second = nullptr;
 }
 
+void PostProcessSwitches::ForEachTable(std::string_view stage,
+                                       const std::function<void(render::IParamTable &)> &action) {
+    const render::IRenderer &renderer = *common::g_interfaces.renderer;
+    for (int32_t i = 0, count = renderer.GetPostProcessMaterialCount(stage); i < count; ++i) {
+        const render::IMaterial *material = renderer.GetPostProcessMaterial(stage, i);
+        if (render::IParamTable *table = material ? material->GetParamTable() : nullptr) action(*table);
+    }
+}
+
 void PostProcessSwitches::Apply() {
-    render::IRenderer &renderer = *common::g_interfaces.renderer;
     for (auto entry = stages_.begin(); entry != stages_.end();) {
         // A stage that is on stays listed, and so goes off in the first frame in which nobody asks for it.
         const std::string &stage = entry->first;
         IUser *user = std::exchange(entry->second, nullptr);
-        renderer.OverridePostProcess(stage, render::StageOverride::Effects, user ? std::optional(true) : std::nullopt);
-        for (int32_t i = 0, count = renderer.GetPostProcessMaterialCount(stage); i < count; ++i) {
-            const render::IMaterial *material = renderer.GetPostProcessMaterial(stage, i);
-            render::IParamTable *table = material ? material->GetParamTable() : nullptr;
-            if (!table) continue;
-            table->DetachValues();
-            if (user) user->ApplyParameters(*table);
-        }
+        common::g_interfaces.renderer->OverridePostProcess(stage, render::StageOverride::Effects,
+                                                           user ? std::optional(true) : std::nullopt);
+        ForEachTable(stage, [user](render::IParamTable &table) {
+            table.DetachValues();
+            if (user) user->ApplyParameters(table);
+        });
         entry = user ? std::next(entry) : stages_.erase(entry);
     }
 }

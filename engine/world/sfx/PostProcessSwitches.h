@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 
@@ -31,6 +32,9 @@ public:
     void Clear(std::string_view stage, const IUser &user);
     // Once a frame, after all effects have been updated.
     void Apply();
+
+    // The parameters of each of the stage's materials.
+    static void ForEachTable(std::string_view stage, const std::function<void(render::IParamTable &)> &action);
 
 private:
     std::map<std::string, IUser *, std::less<>> stages_; // null: to be switched off
