@@ -153,9 +153,11 @@ TEST_F(ToolsTest, TellsWhyATranscodeFails) {
         EXPECT_EQ(StartTranscode(task), 0);
         EXPECT_TRUE(log.Has(line)) << line;
     }
+    folder.Write("out.mp4", "old");
     const auto odd =
         Transcode({.input_path = "in.mp4", .output_path = "out.mp4", .thumbnail_path = "a.png", .output_width = 33});
     EXPECT_TRUE(!odd.is_successful && odd.thumbnail_path.empty());
+    EXPECT_EQ(folder.Read("out.mp4"), "old");
     EXPECT_TRUE(log.Has("ffmpeg failed, return value "));
     EXPECT_FALSE(Transcode({MakeClip("a.wav", Sound("0", 1)), "out.mp4"}).is_successful);
     EXPECT_TRUE(log.Has("Can't determine size and duration of input video."));
