@@ -153,11 +153,12 @@ bool Win32App::BeginNextRun() {
 
 int Win32App::SaveImageToAlbum(const char *path) {
     namespace fs = std::filesystem;
-    std::string album = platform::PicturesFolder();
+    const fs::path album = platform::PicturesFolder(), image = platform::FindPathNoCase(path);
     if (album.empty()) return EACCES;
-    const fs::path image = platform::FindPathNoCase(path);
     std::error_code error;
-    fs::copy_file(image, fs::path(album) / image.filename(), fs::copy_options::overwrite_existing, error);
+    std::string name = image.filename();
+    for (int number = 1; !fs::copy_file(image, album / name, error) && error == std::errc::file_exists; ++number)
+        name = image.stem().string() + " (" + std::to_string(number) + ")" + image.extension().string();
     return error.value();
 }
 

@@ -91,6 +91,10 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     Win32App app("");
     EXPECT_EQ(app.SaveImageToAlbum((home.string() + "\\Shot.PNG").c_str()), 0);
     EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u);
+    folder.Write("shot.png", "a later picture");
+    EXPECT_EQ(app.SaveImageToAlbum((home / "shot.png").c_str()), 0);
+    EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u) << "the earlier one stays";
+    EXPECT_EQ(fs::file_size(home / "Bilder/shot (1).png"), 15u);
     EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
 }
 
