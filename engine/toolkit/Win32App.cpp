@@ -159,6 +159,7 @@ int Win32App::SaveImageToAlbum(const char *path) {
     std::string name = image.filename();
     for (int number = 1; !fs::copy_file(image, album / name, error) && error == std::errc::file_exists; ++number)
         name = image.stem().string() + " (" + std::to_string(number) + ")" + image.extension().string();
+    if (error) common::LogWarning("%s is not among the player's pictures: %s", path, error.message().c_str());
     return error.value();
 }
 

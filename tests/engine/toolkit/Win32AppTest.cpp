@@ -95,7 +95,9 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     EXPECT_EQ(app.SaveImageToAlbum((home / "shot.png").c_str()), 0);
     EXPECT_EQ(fs::file_size(home / "Bilder/shot.png"), 6u) << "the earlier one stays";
     EXPECT_EQ(fs::file_size(home / "Bilder/shot (1).png"), 15u);
+    const tests::CapturedLog log;
     EXPECT_EQ(app.SaveImageToAlbum((home / "none.png").c_str()), ENOENT);
+    EXPECT_TRUE(log.Has("none.png is not among the player's pictures"));
 }
 
 TEST(Win32App, TellsWhenNothingCanOpenAPage) {
