@@ -9,6 +9,7 @@
 #include "engine/kvruvolive/KVRuvoLivePlugin.h"
 #include "platform/Descriptor.h"
 #include "platform/DisplayLoss.h"
+#include "platform/Process.h"
 
 namespace kivo::client {
 
@@ -34,6 +35,7 @@ int RunClient(std::span<char *const> arguments) {
     for (const auto &plugin : plugins) win32::PluginHost::Instance().RegisterPlugin(plugin->GetName(), plugin, false);
     int result = win32::RunApplication(params);
     dumper.RemoveFilter();
+    platform::LeaveReaders();
     return kivo->GetApp()->BeginNextRun() ? result : 1;
 }
 

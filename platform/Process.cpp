@@ -11,11 +11,15 @@
 #include <filesystem>
 #include <fstream>
 #include <signal.h>
+#include <stdio_ext.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <sys/time.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+
+extern "C" FILE *_IO_list_all; // all that are open
 
 namespace platform {
 
@@ -102,6 +106,14 @@ int ParentProcess() { return getppid(); }
 
 bool CanStart(const std::string &program, const std::string &folder) {
     return access(program.c_str(), X_OK) == 0 && access(folder.c_str(), X_OK) == 0;
+}
+
+void LeaveReaders() {
+    for (FILE *file = _IO_list_all; file; file = file->_chain) {
+        struct stat status;
+        const bool isOnDisk = fstat(fileno(file), &status) == 0 && S_ISREG(status.st_mode);
+        if (!isOnDisk) __fsetlocking(file, FSETLOCKING_BYCALLER);
+    }
 }
 
 int BecomeProgram(const std::vector<std::string> &arguments, const std::string &folder) {

@@ -69,6 +69,9 @@ int ParentProcess();
 
 // Whether the system finds the program, and lets it work in that folder.
 bool CanStart(const std::string &program, const std::string &folder);
+// Before this process ends or becomes another program: both write what waits in its files, and would wait for a thread
+// that reads from a pipe or a terminal. One that writes to the disk keeps its lock.
+void LeaveReaders();
 // The last act of this process: it becomes the program whose path is the first argument, with its id, its parent and
 // its terminal. All else that it holds is free by then: files, ports, names. Only a failure returns: the system's
 // error.

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <sys/time.h>
 #include <sys/wait.h>
 #include <thread>
@@ -49,8 +50,21 @@ TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
         std::FILE *said = std::fopen("room/said", "w");
         std::fputs("old ", said);
         dup2(fileno(said), 50);
+        int ends[2];
+        std::FILE *pipe = ::pipe(ends) == 0 ? fdopen(ends[0], "r") : nullptr;
+        std::thread([&] { flockfile(pipe); }).join(); // as one that waits for a line
+        std::promise<void> begins;
+        std::thread writer([&] { // much at once
+            flockfile(said);
+            begins.set_value();
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            std::fputs("late ", said);
+            funlockfile(said);
+        });
+        begins.get_future().wait();
         const itimerval soon{.it_value = {.tv_usec = 20'000}}; // of its own work
         setitimer(ITIMER_VIRTUAL, &soon, nullptr);
+        LeaveReaders();
         _exit(BecomeProgram({"/bin/sh", "-c", R"(
             i=0; while [ $i -lt 50000 ]; do i=$((i+1)); done
             [ -e /proc/$$/fd/50 ] || echo new $$ >> said)"},
@@ -59,5 +73,5 @@ TEST(BecomeProgram, KeepsItsIdAndOnlyTheStandardFiles) {
     int status = -1;
     waitpid(child, &status, 0);
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(folder.Read("room/said"), "old new " + std::to_string(child) + '\n');
+    EXPECT_EQ(folder.Read("room/said"), "old late new " + std::to_string(child) + '\n');
 }
