@@ -133,6 +133,10 @@ private:
         // As every global is one. To glslang a `uniform const` is none.
         if (const size_t end = FindQualifiersEnd(at); std::count(&tokens_[at], &tokens_[at] + (end - at), "uniform"))
             return Replace(at, end - 1, "");
+        // glslang fills the matrix of `(float3x4)0` with the bits of a whole number, and half of them are anybody's.
+        if ((word.starts_with("float") || word.starts_with("half")) && At(at + 1) == ")" && IsName(at + 2) &&
+            std::isdigit(uint8_t(At(at + 2)[0])))
+            return Replace(at + 1, at + 1, ")(float)");
         if (word == "sampler" && IsName(at + 1)) return Replace(at, at, FindSamplerType(At(at + 1)));
         if (word == ":" && At(at + 1) == "register" && At(at + 4) == ")" && !At(at + 3).starts_with('s') &&
             !At(at + 3).starts_with('S'))

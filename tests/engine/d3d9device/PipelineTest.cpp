@@ -186,6 +186,7 @@ TEST_F(D3D9Pipelines, OperatorsAndFunctionsDoWhatHlslSays) {
         {"Square(m)", 0x192431, "float3 Square(float4x4 a) { a *= a; return a[1].xyz; }"},
         {"(m * m * m)[0].xyz", 0x01081b},
         {"mul(m, m)[0].xy, 0", 0x5a6400},
+        {"((float3x4)7)[1].xyz", 0x070707},
         {"fmod(float3(-x, x, -7), 4) + 4", 0x030501},
         {"-x % 4 + 4, x % 4, 0", 0x030100},
         {"fmod(-2.75, 1.5) * -4, 0, 0", 0x050000},
