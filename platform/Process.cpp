@@ -125,9 +125,6 @@ int BecomeProgram(const std::vector<std::string> &arguments, const std::string &
     const itimerval stopped{}; // a script's alarm would end the new program, which does not expect it
     for (const auto timer : {ITIMER_REAL, ITIMER_VIRTUAL, ITIMER_PROF}) setitimer(timer, &stopped, nullptr);
     close_range(STDERR_FILENO + 1, ~0u, CLOSE_RANGE_CLOEXEC); // libraries leave some open to it
-    sigset_t none;
-    sigemptyset(&none);
-    pthread_sigmask(SIG_SETMASK, &none, nullptr);
     execv(pointers[0], pointers.data());
     return errno;
 }
