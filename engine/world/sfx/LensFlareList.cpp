@@ -39,7 +39,7 @@ void LensFlareList::Add(const LensFlare &flare) {
 
 void LensFlareList::Submit() {
     count_ = std::exchange(added_, 0);
-    if (count_ > 0) PostProcessSwitches::Instance().Set(kStage, *this, true);
+    if (count_ > 0) PostProcessSwitches::Instance().Set(kStage, *this);
 }
 
 void LensFlareList::ApplyParameters(render::IParamTable &table) {

@@ -4,8 +4,6 @@
 #include "engine/render/effect/IParamTable.h"
 #include "engine/render/material/IMaterial.h"
 
-#include <utility>
-
 namespace kivo::world {
 
 PostProcessSwitches &PostProcessSwitches::Instance() {
@@ -13,15 +11,10 @@ PostProcessSwitches &PostProcessSwitches::Instance() {
     return switches;
 }
 
-void PostProcessSwitches::Set(std::string_view stage, IUser &user, bool on) {
-    auto entry = stages_.find(stage);
-    if (entry == stages_.end()) entry = stages_.emplace(stage, nullptr).first;
-    if (on) entry->second = &user;
-}
+void PostProcessSwitches::Set(std::string_view stage, IUser &user) { stages_[std::string(stage)].push_back(&user); }
 
 void PostProcessSwitches::Clear(std::string_view stage, const IUser &user) {
-    if (const auto entry = stages_.find(stage); entry != stages_.end() && entry->second == &user)
-        entry->second = nullptr;
+    if (const auto entry = stages_.find(stage); entry != stages_.end()) std::erase(entry->second, &user);
 }
 
 void PostProcessSwitches::ForEachTable(std::string_view stage,
@@ -37,14 +30,16 @@ void PostProcessSwitches::Apply() {
     for (auto entry = stages_.begin(); entry != stages_.end();) {
         // A stage that is on stays listed, and so goes off in the first frame in which nobody asks for it.
         const std::string &stage = entry->first;
-        IUser *user = std::exchange(entry->second, nullptr);
+        std::vector<IUser *> &users = entry->second;
+        const bool isWanted = !users.empty();
         common::g_interfaces.renderer->OverridePostProcess(stage, render::StageOverride::Effects,
-                                                           user ? std::optional(true) : std::nullopt);
-        ForEachTable(stage, [user](render::IParamTable &table) {
+                                                           isWanted ? std::optional(true) : std::nullopt);
+        ForEachTable(stage, [&users](render::IParamTable &table) {
             table.DetachValues();
-            if (user) user->ApplyParameters(table);
+            for (IUser *user : users) user->ApplyParameters(table);
         });
-        entry = user ? std::next(entry) : stages_.erase(entry);
+        users.clear();
+        entry = isWanted ? std::next(entry) : stages_.erase(entry);
     }
 }
 

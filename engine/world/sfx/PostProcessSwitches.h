@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <vector>
 
 namespace kivo::render {
 class IParamTable;
@@ -26,8 +27,8 @@ public:
 
     static PostProcessSwitches &Instance();
 
-    // Of several that want a stage on in one frame, the last sets its parameters.
-    void Set(std::string_view stage, IUser &user, bool on);
+    // Of several that steer one parameter of a stage in a frame, the last counts.
+    void Set(std::string_view stage, IUser &user);
     // For an effect that ends.
     void Clear(std::string_view stage, const IUser &user);
     // Once a frame, after all effects have been updated.
@@ -37,7 +38,7 @@ public:
     static void ForEachTable(std::string_view stage, const std::function<void(render::IParamTable &)> &action);
 
 private:
-    std::map<std::string, IUser *, std::less<>> stages_; // null: to be switched off
+    std::map<std::string, std::vector<IUser *>, std::less<>> stages_; // without any: to be switched off
 };
 
 } // namespace kivo::world

@@ -18,7 +18,7 @@ void PostProcessSfx::ReleaseResources() {
 
 void PostProcessSfx::AdvanceTime() {
     ControlSfxBase::AdvanceTime();
-    if (IsPlaying()) PostProcessSwitches::Instance().Set(GetStage(), *this, true);
+    if (IsPlaying()) PostProcessSwitches::Instance().Set(GetStage(), *this);
 }
 
 void PostProcessSfx::ApplyParameters(render::IParamTable &table) { params_.LayOverMaterial(LifeFraction(), table); }

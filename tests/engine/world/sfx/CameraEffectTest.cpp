@@ -246,19 +246,18 @@ TEST_F(SfxFlares, AStageIsOnForAsLongAsAnEffectAsksInEveryFrame) {
     PostProcessSwitches &switches = PostProcessSwitches::Instance();
     const auto isOnNext = [&] { return Step(), rig.renderer.QueryPostProcess("bloom"); };
     Allow("bloom");
-    switches.Set("bloom", wanting, true);
-    switches.Set("bloom", resting, false);
+    switches.Set("bloom", wanting);
     switches.Clear("bloom", resting);
     EXPECT_TRUE(isOnNext());
     EXPECT_FALSE(isOnNext());
-    switches.Set("bloom", wanting, true);
+    switches.Set("bloom", wanting);
     switches.Clear("bloom", wanting);
     EXPECT_FALSE(isOnNext());
     const int each = rig.renderer.GetPostProcessMaterialCount("bloom");
     EXPECT_EQ(std::tuple(wanting.calls, resting.calls), std::tuple(each, 0));
 
     rig.renderer.SetPostProcessActive("bloom", true, 1);
-    switches.Set("bloom", wanting, true);
+    switches.Set("bloom", wanting);
     EXPECT_TRUE(isOnNext());
     EXPECT_TRUE(isOnNext()) << "a script wants it, too";
 }

@@ -373,8 +373,10 @@ TEST_F(Steering, APostProcessEffectKeepsItsStageOnWhileItPlays) {
     EXPECT_EQ(Show().Count(kWhite), sharp);
 }
 
-TEST_F(Steering, TheLastPostProcessEffectOfAStageSetsItsParameters) {
+TEST_F(Steering, OfSeveralPostProcessEffectsTheLastSetsAParameter) {
     rig.renderer.InitPostProcess();
+    const SfxElement own = SfxVariable("FloatKeyFrame", SfxCurve("Intensity", {{0, 5}}));
+    Play(Lasting(9, "PostProcess", {{"PostProcessName", "bloom"}}, {SfxComponent("ShaderComponent", {own})}));
     render::IParamTable &values = *rig.renderer.GetPostProcessMaterial("bloom", 0)->GetParamTable();
     for (const auto &[seconds, last] : {std::pair{0.5f, 4.f}, {0.25f, 18.f}}) {
         const SfxElement curve = SfxVariable("FloatKeyFrame", SfxCurve("Threshold", {{0, 0}, {1, last}}));
@@ -382,7 +384,7 @@ TEST_F(Steering, TheLastPostProcessEffectOfAStageSetsItsParameters) {
                      {SfxComponent("ShaderComponent", {curve})}));
     }
     Step();
-    EXPECT_EQ(Read(values, "Threshold"), 9);
+    EXPECT_EQ(std::pair(Read(values, "Threshold"), Read(values, "Intensity")), std::pair(9.f, 5.f));
     values.SetFloat("Threshold", 7); // the player's, meanwhile
     Step(2);
     EXPECT_EQ(Read(values, "Threshold"), 3);
