@@ -179,14 +179,14 @@ float Font::GetTextWidth(std::string_view text, float scale, Encoding encoding) 
     return Measure(DecodeText(text, encoding), scale);
 }
 
-float Font::GetWidestLine(std::string_view text, Encoding encoding) {
+math3d::Vector2 Font::GetTextSize(std::string_view text, Encoding encoding) {
     const std::u16string_view all = DecodeText(text, encoding);
-    float width = 0;
-    for (size_t begin = 0, end; begin <= all.size(); begin = end + 1) {
+    float width = 0, height = GetHeight(1);
+    for (size_t begin = 0, end;; begin = end + 1, height += GetLineSpacing(1)) {
         end = std::min(all.find(u'\n', begin), all.size());
         width = std::max(width, Measure(all.substr(begin, end - begin), 1));
+        if (end + 1 >= all.size()) return {width, height}; // the last line may have its end, too
     }
-    return width;
 }
 
 float Font::Measure(std::u16string_view line, float scale) {

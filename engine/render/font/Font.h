@@ -25,7 +25,7 @@ public:
     void DrawText(std::string_view text, const TextDraw &how, const ImageDraw &background) override;
     void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background) override;
     float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) override;
-    float GetWidestLine(std::string_view text, foundation::Encoding encoding) override;
+    math3d::Vector2 GetTextSize(std::string_view text, foundation::Encoding encoding) override;
     int32_t FitChars(std::string_view text, int32_t start, float width, float scale,
                      foundation::Encoding encoding) override;
     float GetHeight(float scale) const override { return float(GetMetrics().ascent - GetMetrics().descent) * scale; }

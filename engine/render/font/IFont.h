@@ -2,6 +2,7 @@
 
 #include "engine/framework/EncodingConverter.h"
 #include "engine/math3d/Rect.h"
+#include "engine/math3d/Vector.h"
 
 #include <memory>
 #include <string>
@@ -75,7 +76,7 @@ public:
     virtual void QueueText(std::string_view text, const TextDraw &how, const ImageDraw &background = {}) = 0;
     // Of all characters in one line.
     virtual float GetTextWidth(std::string_view text, float scale, foundation::Encoding encoding) = 0;
-    virtual float GetWidestLine(std::string_view text, foundation::Encoding encoding) = 0;
+    virtual math3d::Vector2 GetTextSize(std::string_view text, foundation::Encoding encoding) = 0; // of all its lines
     // The index of the first character from `start` on that ends beyond the width; their count when all fit.
     virtual int32_t FitChars(std::string_view text, int32_t start, float width, float scale,
                              foundation::Encoding encoding) = 0;

@@ -34,7 +34,7 @@ struct SimUiText {
     render::FontPtr font;
     foundation::Encoding encoding;
 
-    math3d::Vector2 Measure() const { return {font->GetWidestLine(text, encoding), font->GetHeight(1)}; }
+    math3d::Vector2 Measure() const { return font->GetTextSize(text, encoding); }
 };
 
 // One piece of a panel.

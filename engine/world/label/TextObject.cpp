@@ -26,8 +26,7 @@ ITextObject *TextObjectRegistry::Create(std::string text, render::FontPtr font, 
 void TextObjectRegistry::ReportLeaks() { common::LogError("There're %d text objects in the factory!", GetLiveCount()); }
 
 TextObject::TextObject(std::string text, render::FontPtr font, foundation::Encoding encoding)
-    : text_(std::move(text)), font_(std::move(font)),
-      encoding_(encoding), size_{font_->GetWidestLine(text_, encoding), font_->GetHeight(1)} {}
+    : text_(std::move(text)), font_(std::move(font)), encoding_(encoding), size_(font_->GetTextSize(text_, encoding)) {}
 
 void TextObject::Draw(const render::Viewport &area, Part part) {
     if (part == Part::Background && !background_) return;

@@ -73,8 +73,10 @@ TEST_F(Labels, ATextIsCentredOnItsNodeAtOneSize) {
     label.GetSpaceNode()->SetPosition({16, -8, -4});
     EXPECT_EQ(Box(), kNothing);
 
-    AddText("H\nHIH", {0, 0, 4});
-    EXPECT_EQ((std::array{Box()[0], Box()[2]}), (std::array{box[0], box[2]}));
+    AddText("HIH\nHIH\nH\n", {0, 0, 4});
+    const auto lines = Box();
+    EXPECT_EQ((std::array{lines[0], lines[2]}), (std::array{box[0], box[2]}));
+    EXPECT_EQ(lines[1] + lines[3], box[1] + box[3]);
 }
 
 TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
