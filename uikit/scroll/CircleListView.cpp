@@ -17,11 +17,9 @@ bool CircleListView::hasRoom(float way, float Vec2::*axis) const {
 bool CircleListView::scrollChildren(float dx, float dy) {
     if (getDirection() != Direction::VERTICAL) return ListView::scrollChildren(dx, dy);
     const RefPtr self(this);
-    if (_stepDepth++ == 0) _wrapsLeft = kMostWrapsInAStep;
+    _wrapsLeft = kMostWrapsInAStep;
     reportScroll(ScrollView::EventType::SCROLLING);
-    const bool isFree = circleScrollVertical(std::isfinite(dy) ? dy : 0);
-    --_stepDepth;
-    return isFree;
+    return circleScrollVertical(std::isfinite(dy) ? dy : 0);
 }
 
 bool CircleListView::circleScrollVertical(float dy) {

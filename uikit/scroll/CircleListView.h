@@ -26,8 +26,7 @@ private:
     // To the other end; false when it has to stay.
     bool wrap(Widget &item, bool toEnd);
 
-    int _stepDepth = 0; // a wrap lays the list out, and that is a step too
-    int _wrapsLeft = 0; // of the outermost
+    int _wrapsLeft = 0; // in this step
 };
 
 } // namespace cocos2d::ui

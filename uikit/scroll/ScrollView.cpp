@@ -55,7 +55,7 @@ void ScrollView::setInnerContainerSize(const Size &size) {
     const Vec2 offset{0, oldHeight - _inner->getContentSize().height};
     if (_travel) _travel->from += offset, _travel->to += offset;
     if (!scrollsDown()) _inner->setPosition(_inner->getPosition() + offset);
-    scrollChildren(offset.x, offset.y);
+    ScrollView::scrollChildren(offset.x, offset.y); // a circle list takes no item round for it
     _inner->setPosition(keepInside(_inner->getPosition()));
     _bounce.reset();
 }

@@ -451,6 +451,15 @@ TEST_F(ListsTest, ACircleWithinAViewHasRoomEverywhere) {
     EXPECT_EQ(spell(list), "eabcd");
 }
 
+TEST_F(ListsTest, ItemsThatComeOneByOneIntoACircleStayInTheirOrder) {
+    auto *list = makeList<CircleListView>(100, "");
+    for (const char name : std::string("abcde")) {
+        list->pushBackCustomItem(makeBlank({80, 50}, {name}));
+        draw();
+    }
+    EXPECT_EQ(spell(list), "abcde");
+}
+
 TEST_F(ListsTest, AnItemWrapsFromTheTopEdgeButOnlyFromBelowTheBottomEdge) {
     auto *list = makeList<CircleListView>(100, "abc");
     list->setBounceEnabled(true);
@@ -465,7 +474,7 @@ TEST_F(ListsTest, AnItemWrapsFromTheTopEdgeButOnlyFromBelowTheBottomEdge) {
     first->runAction(DelayTime::create(9));
     EXPECT_TRUE(list->scrollChildren(0, 10));
     EXPECT_EQ(spell(list), "bca");
-    EXPECT_EQ(takeHeard().substr(0, 2), "44");
+    EXPECT_EQ(takeHeard(), "44");
     EXPECT_EQ(findMiddle(list, "a").y, -15);
     EXPECT_EQ(first->getNumberOfRunningActions(), 0u);
     EXPECT_TRUE(first->isRunning());
