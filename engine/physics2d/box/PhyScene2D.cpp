@@ -129,10 +129,8 @@ bool PhyScene2D::Step(float seconds) {
     const int parts = seconds > 1 ? 1 : int(std::clamp(std::ceil(seconds / kLongestPart - 0.1f), 1.f, kMostParts));
     // Once for all of them: whoever has stopped at a plank would be pushed through it by those behind him.
     FollowTheFastest(seconds / float(parts));
-    for (int i = 0; i < parts && !isReleased_; ++i) {
-        isFirstPart_ = i == 0;
-        StepPart(seconds / float(parts));
-    }
+    touched_.clear();
+    for (int i = 0; i < parts && !isReleased_; ++i) StepPart(seconds / float(parts));
     world_.ClearForces();
     return true;
 }
@@ -216,8 +214,17 @@ bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
     return filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b));
 }
 
+// Whether the two touch with other shapes of theirs, too. What moves has fewer contacts than its ground.
+static bool TouchElsewhere(const b2Contact &contact) {
+    const b2Body *a = contact.GetFixtureA()->GetBody(), *b = contact.GetFixtureB()->GetBody();
+    if (a->GetType() != b2_dynamicBody) std::swap(a, b);
+    for (const b2ContactEdge *edge = a->GetContactList(); edge; edge = edge->next)
+        if (edge->contact != &contact && edge->other == b && edge->contact->IsTouching()) return true;
+    return false;
+}
+
 void PhyScene2D::BeginContact(b2Contact *contact) {
-    if (listener_)
+    if (listener_ && !TouchElsewhere(*contact))
         listener_->OnBeginContact(PhyObject2D::Of(*contact->GetFixtureA()), PhyObject2D::Of(*contact->GetFixtureB()));
 }
 
@@ -257,15 +264,15 @@ static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pus
     manifold.localPoint += (isOfB ? excess : -excess) * body.GetLocalVector(world.normal);
 }
 
-void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *before) {
+void PhyScene2D::PreSolve(b2Contact *contact, const b2Manifold *) {
     PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
     if (a.IsDriven() != b.IsDriven())
         LimitPush(*contact, *(a.IsDriven() ? a : b).GetBody(), *(a.IsDriven() ? b : a).GetBody(), world_.GetGravity());
-    if (listener_ && (isFirstPart_ || before->pointCount == 0)) listener_->OnContact(a, b); // once in a step
+    if (listener_ && touched_.insert(std::minmax({a.GetId(), b.GetId()})).second) listener_->OnContact(a, b);
 }
 
 void PhyScene2D::EndContact(b2Contact *contact) {
-    if (!listener_) return;
+    if (!listener_ || TouchElsewhere(*contact)) return;
     PhyObject2D &a = PhyObject2D::Of(*contact->GetFixtureA()), &b = PhyObject2D::Of(*contact->GetFixtureB());
     if (isStepping_)
         listener_->OnEndContact(a, b);

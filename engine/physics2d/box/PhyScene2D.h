@@ -8,6 +8,7 @@
 #include <box2d/b2_world_callbacks.h>
 #include <deque>
 #include <map>
+#include <set>
 
 namespace kivo::physics2d {
 
@@ -78,12 +79,12 @@ private:
     IColCallback *listener_ = nullptr;
     bool isStepping_ = false;
     bool isReleased_ = false;
-    bool isFirstPart_ = true; // of a step
 
     std::deque<std::pair<ObjectPtr, ObjectPtr>> ends_; // of contacts, not yet reported
     std::vector<ObjectPtr> unsettled_;                 // these two wait for the end of the step
     std::vector<b2Joint *> endedJoints_;
-    std::vector<Leap> leaps_; // of the fast ones, in a part of this step
+    std::vector<Leap> leaps_;                         // of the fast ones, in a part of this step
+    std::set<std::pair<uint32_t, uint32_t>> touched_; // by their ids: whom this step has told of
 };
 
 } // namespace kivo::physics2d

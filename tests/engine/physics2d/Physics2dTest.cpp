@@ -354,6 +354,17 @@ s.remove_object(masked))"),
     EXPECT_EQ(Evaluate("sorted(heard), s.collided_callback"),
               "(['first masked', 'first sensor', 'last masked', 'last sensor', 'touch masked'], None)");
     EXPECT_EQ(Evaluate("setattr(s, 'last_collided', 1)"), "TypeError: callable function or None is needed!");
+
+    // Whoever has two shapes falls past a coin to the floor.
+    ASSERT_EQ(Execute(R"(
+coin, man, steps = put(1, 20, 6, sensor=True, body_type=STATIC_BODY), put(1, 20, 9, 1, restitution=0), []
+man.create_fixture(SPHERE, 1, 1, 0.5, 0)
+s.first_collided = s.last_collided = lambda a, b: heard.append(coin in (a, b))
+s.collided_callback = lambda a, b: man in (a, b) and steps.append(step)
+for step in range(120): s.update(1.0 / 60)
+assert 0 < len(steps) == len(set(steps)))"),
+              "");
+    EXPECT_EQ(Evaluate("heard.count(True)"), "2");
 }
 
 // The filter is asked when he is above it already.
