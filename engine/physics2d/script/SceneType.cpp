@@ -5,6 +5,8 @@
 #include "engine/script/Errors.h"
 #include "engine/script/ScriptCall.h"
 
+#include <algorithm>
+
 namespace kivo::physics2d {
 
 using namespace python;
@@ -86,15 +88,17 @@ struct Found {
         fraction = result->GetFraction();
         point = result->GetHitPoint();
         normal = result->GetNormal();
-        for (size_t i = result->objects.size(); i-- > 0;)
-            objects.push_back(Ref::Share(result->GetObject(i)->GetScriptLink().Get()));
+        for (size_t i = result->objects.size(); i-- > 0;) {
+            PyObject *object = result->GetObject(i)->GetScriptLink().Get();
+            if (std::ranges::find(objects, object, &Ref::Get) == objects.end()) objects.push_back(Ref::Share(object));
+        }
     }
     Ref Objects(bool all) const { return all ? TupleOf(objects) : objects.front(); }
 
     bool isHit;
     float fraction;
     Vector2 point, normal;
-    std::vector<Ref> objects; // the nearest first
+    std::vector<Ref> objects; // each once, however many shapes it has; the nearest first
 };
 
 using RayEnd = Arg<Vector2, "to math3d.vector2 is needed!">;

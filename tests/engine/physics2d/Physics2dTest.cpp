@@ -333,6 +333,8 @@ TEST_F(Physics2d, RaysAndSweepsNameTheNearestThing) {
         {"s.sweep_test(row[1], V(3, 5), V(3, 9), 2), s.sweep_test(ball, V(-4, 5), V(6, 5), 2, 0)[0]",
          "((False, None, None, None, None), False)"},
         {"s.sweep_test(ball, 1, 2)", "TypeError: Invalid parameters!"},
+        {"row[1].create_fixture(SPHERE, 1, 0, 0.5), say(s.hit_by_ray_more(V(0, 5), V(20, 5), 2))",
+         "(None, ('2 5 -1 0', [3, 6, 9, 12]))"},
     });
 }
 
