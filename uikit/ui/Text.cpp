@@ -58,6 +58,9 @@ void Text::setRichMode(bool enabled, const std::string &colorDefName) {
         _label->setColor(getColor());
         setColor(Color3B::WHITE);
         _savedIgnoreSize = isIgnoreContentAdaptWithSize();
+    } else { // what is seen is the widget's colour again
+        setColor(Color4B(_label->getColor()).tinted(Color4B(getColor())).toColor3B());
+        _label->setColor(Color3B::WHITE);
     }
     ignoreContentAdaptWithSize(enabled || _savedIgnoreSize);
 }

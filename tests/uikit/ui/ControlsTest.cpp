@@ -253,7 +253,7 @@ TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
     EXPECT_EQ(text->getLineHeight(), 40);
 }
 
-TEST_F(ControlsTest, RichModeTakesTheColourAndLendsTheSize) {
+TEST_F(ControlsTest, RichModeBorrowsTheColourAndLendsTheSize) {
     constexpr Color3B kRed{255, 0, 0};
     RichColorDef::getInstance()->addColorDef("greys", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     Text *text = Text::create("#E(buy)W#e", kSans, 20);
@@ -273,6 +273,8 @@ TEST_F(ControlsTest, RichModeTakesTheColourAndLendsTheSize) {
         EXPECT_EQ(each->getRichtextHeightKerning(), 3);
         each->setRichMode(false);
         EXPECT_EQ(each->getContentSize(), (Size{300, 200}));
+        EXPECT_EQ(each->getColor(), kRed);
+        EXPECT_EQ(each->getVirtualRenderer()->getColor(), Color3B::WHITE);
     }
 }
 
