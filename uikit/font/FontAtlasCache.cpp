@@ -25,7 +25,8 @@ float getScaleFactor() { return Director::getInstance()->getContentScaleFactor()
 
 // One name may be two files, when layouts of two folders use it.
 std::string getFullName(const std::string &name) {
-    const FileUtils &files = *FileUtils::getInstance();
+    FileUtils &files = *FileUtils::getInstance();
+    if (std::string path; files.getFontPathByName(name, path) && path != name) return name; // is installed
     return files.isFileExist(name) ? files.fullPathForFilename(name) : name;
 }
 
