@@ -68,7 +68,7 @@ public:
 
     // --- State
 
-    virtual void setEnabled(bool enabled) { _enabled = enabled; }
+    void setEnabled(bool enabled) { _enabled = enabled; }
     bool isEnabled() const { return _enabled; }
     // While a touch holds it. Whoever takes this away turns the click into a cancel.
     void setHighlighted(bool highlighted) { _highlighted = highlighted; }
