@@ -64,7 +64,9 @@ std::string PaintBlades(int blades, float width, int blossoms, const Vector3 &co
         }
         const Vector3 green = Vector3{0.22f, 0.33f, 0.13f} + Vector3{0.44f, 0.40f, 0.16f} * up;
         const Vector3 shown = flower > 0 ? color * (flower > 0.05f ? 0.8f : 1.f) : green;
-        uint32_t pixel = uint32_t(std::clamp(0.5f + 64 * std::max(inside, flower), 0.f, 1.f) * 255);
+        // What is in the ground stays empty: the picture repeats, and would show it above the tips.
+        const float shape = row < 60 ? std::max(inside, flower) : -1;
+        uint32_t pixel = uint32_t(std::clamp(0.5f + 64 * shape, 0.f, 1.f) * 255);
         for (const float channel : {shown.x, shown.y, shown.z})
             pixel = pixel << 8 | uint32_t(std::clamp(channel, 0.f, 1.f) * 255);
         return pixel;
@@ -75,7 +77,7 @@ std::string PaintBlades(int blades, float width, int blossoms, const Vector3 &co
 tests::ModelFile MakeTuft(const std::string &picture, float height) {
     Shape cards;
     for (const float angle : {0.f, kTurn / 4})
-        cards.Add(Shape::Quad({0, height / 2 - 0.03f, 0}, Vector3{std::cos(angle), 0, std::sin(angle)} * 0.27f,
+        cards.Add(Shape::Quad({0, height * 7 / 16 - 0.03f, 0}, Vector3{std::cos(angle), 0, std::sin(angle)} * 0.27f,
                               {0, height / 2, 0}));
     return tests::ModelFile::Of(cards.With([](ShapeVertex &vertex) {
         vertex.normal = {0, 1, 0};

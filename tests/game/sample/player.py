@@ -57,6 +57,8 @@ def try_everything():
     while box.isSelected() == was_on:
         yield
     print("A click on the menu stays there: %s" % (not hero.way))
+    foot = render.texture("land/blades.png").get_data()[-64:]  # the lowest row
+    print("The grass shows no foot above its tips: %s" % (max(foot) >> 24 == 0))
 
     goal = valley.on_ground(hero.hero.position + vector(1.4, 0, 1.5))
     click(*on_screen(goal))
