@@ -1,6 +1,6 @@
 #include "engine/world/scenefile/SceneUnserializer.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
 #include "engine/game/ResourceFiles.h"
@@ -110,7 +110,7 @@ void SceneUnserializer::LoadResources(const Options &options) {
         const auto share = int32_t(++done * (kNotBegun - kNearlyDone) / entities.size());
         if (options.progress) options.progress->store(kNotBegun - share, std::memory_order_relaxed);
     }
-    if (!records_.vegetation.empty()) PlanVegetation();
+    PlanVegetation();
     for (const TrackRecord &track : records_.tracks) LoadTrackData(track.path);
     for (const LightRecord &light : records_.lights) LoadTrackData(light.track);
     for (const DecalRecord &decal : records_.decals)
@@ -139,15 +139,16 @@ void SceneUnserializer::PlanVegetation() {
         LoadLightMap(lightMap);
         // Nobody wants a meadow of what stands in for a missing model.
         IMeshData *mesh = AsMeshData(GetResource(file));
-        if (mesh && mesh->GetName().View() == game::NormalizeResourcePath(records_.files[file]))
-            plan.Reserve(*mesh, GetLightmapTexture(lightMap), capacity);
+        const bool isThere = mesh && mesh->GetName().View() == game::NormalizeResourcePath(records_.files[file]);
+        if (mesh) plan.Reserve(*mesh, GetLightmapTexture(lightMap), isThere ? capacity : 0);
     }
     const LightMapRecord unlit;
     for (const EntityRecord &entity : records_.models) {
         IMeshData *mesh = entity.IsPlant() ? AsMeshData(GetResource(entity.file)) : nullptr;
         if (!mesh || (entity.flags & EntityFlag::kOmitted)) continue;
         const LightMapRecord &lit = entity.lightMaps && !entity.lightMaps->empty() ? entity.lightMaps->front() : unlit;
-        plan.AddInstance(*mesh, GetLightmapTexture(lit.texture), entity.transform, lit.place, entity.flags);
+        if (!plan.AddInstance(*mesh, GetLightmapTexture(lit.texture), entity.transform, lit.place, entity.flags))
+            common::WarnOnce("Scene file " + path_ + ": <Vegetation> lets no " + records_.files[entity.file] + " grow");
     }
     plants_ = plan.Build();
 }

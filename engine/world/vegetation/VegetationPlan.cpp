@@ -72,22 +72,23 @@ void VegetationPlan::Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32
     (isNew ? beds_.emplace_back() : beds_[entry->second]) = {key, count};
 }
 
-void VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
+bool VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
                                  const LightMapPlace &place, uint32_t flags) {
     // Like plants mostly follow each other.
     if (const Key key = {&mesh, lightMap}; lastBed_ >= beds_.size() || beds_[lastBed_].key != key) {
         const auto found = bedOf_.find(key);
-        if (found == bedOf_.end()) return;
+        if (found == bedOf_.end()) return false;
         lastBed_ = found->second;
     }
     auto &[key, capacity, plants] = beds_[lastBed_];
-    if (plants.size() >= capacity) return;
+    if (plants.size() >= capacity) return true;
     if (plants.empty() && capacity <= kLongestAdvance) plants.reserve(capacity);
 
     render::InstanceRecord record = {.lightMapRect = place.rect, .lightMapScale = place.scale};
     transform.ToMatrix(record.world);
     PlantVertex &plant = plants.emplace_back(render::InstanceEntry::Of(record), int32_t(flags));
     plant.lightMapScale[0] = float(place.encodeType);
+    return true;
 }
 
 void VegetationPlan::Divide(const Bed &bed, std::vector<PlantGroup> &groups) {

@@ -40,8 +40,8 @@ class VegetationPlan {
 public:
     // Admits so many plants, in place of those that this pair has had.
     void Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32_t count);
-    // One that is not admitted is ignored. The flags are those of NodeFlag.
-    void AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
+    // False when the pair has no place. One too many is ignored. The flags are those of NodeFlag.
+    bool AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
                      const LightMapPlace &place, uint32_t flags);
     // By the meshes' paths; the plants of a pair from low x to high. Details get groups of their own. Empties the plan.
     std::vector<PlantGroup> Build();

@@ -41,10 +41,13 @@ TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
     file.AddModel("blue.gim", Cell(5), {{"Name", "hidden"}, {"Flag", 3u}});
     file.AddModel("blue.gim", Cell(6), {{"Flag", 0x202u}});
     file.AddModel("white.gim", Cell(7), {{"Rotation", Floats{-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1}}});
+    file.AddPlant("white.gim", Cell(7));
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(
         TakeComplaints(),
-        testing::ContainsRegex("Scene file .+: \"wide\" has no size, set sceneunserializer LoadTransform scale.z 1.0"));
+        testing::AllOf(testing::ContainsRegex(
+                           "Scene file .+: \"wide\" has no size, set sceneunserializer LoadTransform scale.z 1.0"),
+                       testing::HasSubstr(": <Vegetation> lets no white.gim grow")));
     EXPECT_EQ(Row(), "r.gg....");
     EXPECT_EQ(CountModels(), 4);
 
