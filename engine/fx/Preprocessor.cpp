@@ -1,5 +1,7 @@
 // The library asserts that no included file has the name of a real folder; a source may name one.
 #define BOOST_DISABLE_ASSERTS
+// Each of its lexers, of which a source has dozens, makes the texts of all keywords. These need no memory of their own.
+#define BOOST_WAVE_STRINGTYPE_USE_STDSTRING 1
 // Its lexer and grammars are compiled here: those in the shared library take tokens from a pool of their own, and what
 // one pool gives and the other takes back is lost.
 #define BOOST_WAVE_SEPARATE_LEXER_INSTANTIATION 0
