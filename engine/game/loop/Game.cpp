@@ -112,12 +112,17 @@ static constexpr std::string_view kSettingsOfSomeGames[] = {"<client>",
                                                             ".ShadowMapNearClipZ",
                                                             ".ShowLogWindow"};
 
-// A section of the game's own is no slip, whoever reads it, and when.
+// A section of the game's own is no slip, whoever reads it, and when. Of the others only <configfiles> may come again.
 static void WarnOfSlips(const utils::XmlDoc &config) {
-    xml::ForEachChild(config, {}, [](const utils::XmlDoc &section) {
+    std::vector<std::string> names;
+    xml::ForEachChild(config, {}, [&](const utils::XmlDoc &section) {
         const std::string name = '<' + xml::Name(section) + '>';
         const auto isMeant = [&](std::string_view known) { return name == known || sys::IsMisspelt(name, known); };
-        if (std::ranges::none_of(kSettingsOfSomeGames, isMeant)) section->Skip({});
+        if (std::ranges::none_of(kSettingsOfSomeGames, isMeant))
+            section->Skip({});
+        else if (name != "<configfiles>" && std::ranges::count(names, name))
+            common::LogWarning("Settings in kivo.xml: a second %s means nothing here", name.c_str());
+        names.push_back(name);
     });
     xml::WarnOfSlips("Settings in", "kivo.xml", config, kSettingsOfSomeGames);
 }
