@@ -26,6 +26,14 @@ bool TakeExpected(PyObject *exception) {
     return true;
 }
 
+// Importers that read archives raise NameError for a file that is not there. A module's own code is no importer.
+bool TakeMissingModule() {
+    auto *entry = reinterpret_cast<PyTracebackObject *>(_PyThreadState_Current->curexc_traceback);
+    for (; entry; entry = entry->tb_next)
+        if (!std::strcmp(PyString_AS_STRING(entry->tb_frame->f_code->co_name), "<module>")) return false;
+    return TakeExpected(PyExc_NameError);
+}
+
 // Whether another thread still runs the module's own code, in which it is made.
 bool IsInTheMaking(PyObject *module) {
     const PyThreadState *self = _PyThreadState_Current;
@@ -79,8 +87,7 @@ int Python::CallFunction(const char *moduleName, const char *functionName, bool 
     Scope scope(*this);
     const ScriptCall call; // importing the module runs scripts, too
     const Ref module = ImportModule(moduleName);
-    // Importers that read archives raise NameError for a file that is not there.
-    if (!module) return mayBeMissing && TakeExpected(PyExc_NameError) ? 0 : -1;
+    if (!module) return mayBeMissing && TakeMissingModule() ? 0 : -1;
     const Ref function = FindFunction(module.Get(), functionName, mayBeMissing);
     if (!function) return mayBeMissing && (!PyErr_Occurred() || TakeExpected(PyExc_AttributeError)) ? 0 : -2;
     if (mayBeMissing && function.Get() == Py_None) return 0;
@@ -128,7 +135,7 @@ int Python::GetOptionalModuleAttr(const char *moduleName, const char *name, cons
     if (!isStarted_) return -1;
     Scope scope(*this);
     const Ref module = ImportModule(moduleName);
-    if (!module) return TakeExpected(PyExc_NameError) ? 1 : -1;
+    if (!module) return TakeMissingModule() ? 1 : -1;
     Ref attribute = Ref::Take(PyObject_GetAttrString(module.Get(), name));
     if (!attribute) return TakeExpected(PyExc_AttributeError) ? 1 : -2;
     return attribute.Get() == Py_None ? 1 : ConvertResult(attribute, format, out);

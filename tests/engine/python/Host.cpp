@@ -26,7 +26,12 @@ void WriteScript(const char *name, const char *code) {
 class HostEnvironment final : public testing::Environment {
 public:
     void SetUp() override {
-        WriteScript("init.py", "import sys\npath = list(sys.path)\n");
+        WriteScript("init.py",
+                    "import sys\npath = list(sys.path)\n"
+                    "class Importer(object):\n"
+                    "    def find_module(self, name, path=None): return self if name == 'unpacked' else None\n"
+                    "    def load_module(self, name): raise NameError('get file failed')\n"
+                    "sys.meta_path.append(Importer())\n");
         WriteScript("game.py", "calls = []\n"
                                "def add(a, b): return a + b\n"
                                "def fail(): raise ValueError('on purpose')\n"
@@ -35,7 +40,7 @@ public:
                                "absent = None\n"
                                "number = 5\n");
         WriteScript("broken.py", "import no_such_module\n");
-        WriteScript("unpacked.py", "raise NameError('get file failed')\n");
+        WriteScript("misspelt.py", "undefined\n");
 
         Host &host = Host::Get();
         kivo::game::SetCurrent(&host.game);

@@ -99,6 +99,7 @@ TEST_F(PythonTest, WhatAGameDoesNotHave) {
     constexpr Case cases[] = {
         {"game", "no_such", 0, -2, false}, {"game", "absent", 0, -1, false}, {"unpacked", "x", 0, -1, false},
         {"no_such", "x", -1, -1, true},    {"broken", "x", -1, -1, true},    {"game", "fail", -1, -1, true},
+        {"misspelt", "x", -1, -1, true},
     };
     for (const Case &c : cases) {
         SCOPED_TRACE(std::string(c.module) + "." + c.function);
@@ -389,7 +390,8 @@ TEST_F(PythonTest, Attributes) {
                           {"game", "no_such", 1},
                           {"game", "absent", 1},
                           {"unpacked", "x", 1},
-                          {"broken", "x", -1}})
+                          {"broken", "x", -1},
+                          {"misspelt", "x", -1}})
         EXPECT_EQ(python.GetOptionalModuleAttr(c.module, c.name, "i", &number), c.result) << c.module << c.name;
     python.Update();
 }
