@@ -15,6 +15,12 @@ def background(game3d, on_activated, on_deactivated, **names):
     assert rates == [5, 60], rates
 
 
+def resized(scene, on_window_resize, **names):
+    on_window_resize(96, 48)
+    assert scene.active_camera.aspect == 2, scene.active_camera.aspect
+    on_window_resize(96, 64)
+
+
 def new_meshes(scene, new, **names):
     """The new one is solid at its place, and no file is left."""
     yield
@@ -119,6 +125,6 @@ def brighter(brightness, scene, zidaruz, **names):
 
 
 OF_PAGES = {
-    "how-do-i": (background, new_meshes, drag, hard_models),
+    "how-do-i": (resized, background, new_meshes, drag, hard_models),
     "options-menu": (renderer, textures, brighter),
 }
