@@ -50,7 +50,7 @@ def set_up(page):
 def show_ui(cc, **names):
     scene = cc.Scene.create()
     cc.Director.getInstance().runWithScene(scene)
-    return {"scene": scene, "wares": [Ware()], "buy": ignore, "follow": ignore, "on_buy": ignore}
+    return {"scene": scene, "ui": scene, "wares": [Ware()], "buy": ignore, "follow": ignore, "on_buy": ignore}
 
 
 def show_cards(cc, ccui, **names):
