@@ -50,8 +50,6 @@ Matrix3 Product(const Matrix3 &a, const Matrix3 &b) {
 
 float ArcTangent(float y, float x) { return float(std::atan2(double(y), double(x))); }
 
-bool IsMirroring(const Matrix3 &axes) { return axes.GetRow(2).Dot(axes.GetRow(0).Cross(axes.GetRow(1))) < 0; }
-
 } // namespace
 
 void Matrix3::MakeRotationX(float angle) { *this = AxisRotation(0, angle); }
@@ -211,7 +209,7 @@ bool Matrix::Inverse() {
 
 void Matrix::GetScale(Vector3 &scale) const {
     scale = {GetRow(0).Length(), GetRow(1).Length(), GetRow(2).Length()};
-    if (IsMirroring(GetAxes())) scale.x = -scale.x;
+    if (IsMirrored()) scale.x = -scale.x;
 }
 
 void Matrix::DecomposeTRS(Vector3 &translation, Matrix3 &rotation, Vector3 &scale) const {
@@ -234,7 +232,7 @@ void Matrix::RemoveScale() {
 
 void Matrix::NormalizeAxes() {
     RemoveScale();
-    if (!IsMirroring(GetAxes())) return;
+    if (!IsMirrored()) return;
     for (float &element : m[0]) element = -element;
 }
 

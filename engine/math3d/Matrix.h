@@ -73,6 +73,7 @@ struct _Matrix<float> {
     void Decompose(Vector3 &translation, _Matrix &rotation, Vector3 &scale) const;
     void DecomposeTRS(Vector3 &translation, Matrix3 &rotation, Vector3 &scale) const;
     void GetScale(Vector3 &scale) const;
+    bool IsMirrored() const { return GetRow(0).Cross(GetRow(1)).Dot(GetRow(2)) < 0; }
     // Makes rows 0 to 2 as long as 1.
     void RemoveScale();
     // The same, and row 0 of a mirroring matrix is negated.

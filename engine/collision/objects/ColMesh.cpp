@@ -43,7 +43,7 @@ bool ColMesh::AddTriangles(const Triangles &triangles) {
     }
 
     // The other space is the mirror image, so the corners go round the other way, unless a transform mirrors them, too.
-    const bool isMirrored = transform && transform->GetRow(0).Cross(transform->GetRow(1)).Dot(transform->GetRow(2)) < 0;
+    const bool isMirrored = transform && transform->IsMirrored();
     const ColSystem::Defaults &defaults = GetColSystem().GetDefaults();
     const uint32_t removed = defaults.removalColor, plain = defaults.triangleColor;
     for (size_t i = 0; i + 3 <= indices.size(); i += 3) {

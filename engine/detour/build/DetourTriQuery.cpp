@@ -107,7 +107,7 @@ void DetourTriQuery::AddModel(const IModel &model, const math3d::Matrix &world) 
     if (model.GetDetourAttr() == kArea)
         return out_.volumes.push_back({FindConvexHull(placed_), bounds.min.y - origin_.y, bounds.max.y - origin_.y,
                                        uint8_t(model.GetDetourFlag())});
-    const size_t isMirrored = world.GetRow(0).Cross(world.GetRow(1)).Dot(world.GetRow(2)) < 0;
+    const size_t isMirrored = world.IsMirrored();
     for (size_t i = 0; i + 2 < shape.indices.size(); i += 3)
         out_.triangles.push_back({first + shape.indices[i], first + shape.indices[i + 1 + isMirrored],
                                   first + shape.indices[i + 2 - isMirrored]});

@@ -210,8 +210,7 @@ void Primitives::Render(int32_t first, int32_t count) {
     context_->SetStencilStates(&stencil_);
     context_->SetDepthStates(&depth_);
     context_->SetCullMode(raster_.cullMode, raster_.fillMode != fx::FillTriangle);
-    const bool isMirrored = world_.GetRow(0).Cross(world_.GetRow(1)).Dot(world_.GetRow(2)) < 0;
-    if (isInWorld && isMirrored) context_->FlipCullMode(); // or its front would be hidden
+    if (isInWorld && world_.IsMirrored()) context_->FlipCullMode(); // or its front would be hidden
     for (uint32_t stage = 0; stage < kSamplersDrawn; ++stage) context_->SetSamplerStates(stage, &samplers_[stage]);
     renderer_.SubmitRenderContext(*context_);
 }

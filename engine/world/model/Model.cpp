@@ -112,10 +112,7 @@ void Model::OnMoved() {
 
 void Model::UpdateMirroring() {
     bool isMirrored = GetSpaceNode() && SpaceNode::Of(GetSpaceNode())->IsWorldMirrored();
-    if (extras_ && !extras_->instances.empty()) {
-        const math3d::Matrix &first = extras_->instances.front().world;
-        isMirrored = first.GetRow(0).Cross(first.GetRow(1)).Dot(first.GetRow(2)) < 0;
-    }
+    if (extras_ && !extras_->instances.empty()) isMirrored = extras_->instances.front().world.IsMirrored();
     if (std::exchange(isMirrored_, isMirrored) != isMirrored) renderer_.InvalidateStates();
 }
 

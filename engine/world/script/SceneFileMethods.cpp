@@ -157,9 +157,7 @@ Matrix GetPresetCamera(IScene &self, const char *name) {
     Matrix matrix = math3d::kIdentity;
     if (!self.GetFiles().GetPresetCamera(name, matrix))
         common::LogWarning("no preset camera named %s found! return indentity matrix", name);
-    matrix.RemoveScale();
-    if (matrix.GetRow(0).Cross(matrix.GetRow(1)).Dot(matrix.GetRow(2)) < 0)
-        for (float &element : matrix.m[0]) element = -element;
+    matrix.NormalizeAxes();
     return matrix;
 }
 
