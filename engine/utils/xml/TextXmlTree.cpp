@@ -1,6 +1,6 @@
 #include "engine/utils/xml/TextXmlTree.h"
 
-#include "platform/Utf8.h"
+#include "engine/framework/Utf16.h"
 
 #include <algorithm>
 
@@ -47,10 +47,9 @@ bool HasCrowdedElement(std::string_view text) {
 // encoding, such as GBK, has bytes that are none.
 TiXmlEncoding FindEncoding(std::string_view text) {
     const bool isMarked = text.starts_with("\uFEFF"); // the parser sees that itself, and saves it again
-    if (isMarked || text.find("&#") == text.npos) return TIXML_ENCODING_UNKNOWN;
-    while (!text.empty())
-        if (platform::TakeUtf8Character(text) == 0xFFFD) return TIXML_ENCODING_UNKNOWN;
-    return TIXML_ENCODING_UTF8;
+    std::u16string ignored;
+    const bool isUtf8 = !isMarked && text.find("&#") != text.npos && sys::Utf8ToUtf16(text, ignored);
+    return isUtf8 ? TIXML_ENCODING_UTF8 : TIXML_ENCODING_UNKNOWN;
 }
 
 } // namespace

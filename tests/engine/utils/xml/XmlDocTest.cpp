@@ -241,7 +241,7 @@ TEST(TextXml, ConvertsText) {
     EXPECT_EQ(f, -1000);
     EXPECT_STREQ(doc->GetAttributeStr("", "entity"), "<A");
     EXPECT_STREQ(doc->GetAttributeStr("", "name"), "Größe");
-    EXPECT_STREQ(Load("<a b=\"Größe 5&#8364;\"/>")->GetAttributeStr("", "b"), "Größe 5€");
+    EXPECT_STREQ(Load("<a b=\"Größe\uFFFD 5&#8364;\"/>")->GetAttributeStr("", "b"), "Größe\uFFFD 5€");
     EXPECT_STREQ(Load("<a b=\"\xC4\xE3&#65;\"/>")->GetAttributeStr("", "b"), "\xC4\xE3"
                                                                              "A"); // GBK stays what it is
     EXPECT_EQ(doc->GetAttributeStr("", "x"), nullptr);
