@@ -1,14 +1,12 @@
 #include "platform/MessageBox.h"
 
 #include "platform/Debug.h"
-#include "platform/Process.h"
 #include "platform/Utf8.h"
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
 
 #include <atomic>
-#include <chrono>
 #include <csignal>
 #include <new>
 #include <pthread.h>
@@ -37,41 +35,6 @@ void OnFork() {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     s_box.process = getpid();
     if (s_box.isToldToEnd) _exit(1);
-}
-
-using SignalHandler = void (*)(int);
-SignalHandler s_onTerminate, s_onInterrupt; // SDL's
-
-// Whoever has started the program may pass on what the terminal has told it already: that is not told again.
-using Clock = std::chrono::steady_clock;
-constexpr Clock::duration kPatience = std::chrono::seconds(1);
-enum class Telling { Never, Once, Again };
-std::atomic<Telling> s_telling = Telling::Never;
-std::atomic<Clock::time_point> s_lastTold;
-std::atomic<void (*)()> s_interrupt;
-
-void FollowTelling() {
-    const Clock::time_point now = Clock::now();
-    if (s_telling != Telling::Never && now - s_lastTold.load() < kPatience) return;
-    s_lastTold = now;
-    if (s_telling == Telling::Again) EndProcess(0);
-    if (s_telling == Telling::Never) {
-        s_telling = Telling::Once;
-    } else if (const auto interrupt = s_interrupt.load()) {
-        s_telling = Telling::Again;
-        interrupt();
-    }
-}
-
-void OnToldToEnd(int number) {
-    FollowTelling();
-    s_box.isToldToEnd = true;
-    if (const pid_t box = s_box.process) kill(box, SIGKILL);
-    if (number == SIGINT)
-        s_onInterrupt(SIGINT);
-    else
-        s_onTerminate(SIGTERM);       // the only other one that SDL takes for an end
-    std::signal(number, OnToldToEnd); // SDL's puts itself in its place
 }
 
 struct ButtonSet {
@@ -161,26 +124,10 @@ int AskUser(SDL_Window *owner, const std::string &text, const std::string &capti
 
 } // namespace
 
-void detail::CloseMessageBoxesWhenTold() {
-    for (const auto &[number, known] : {std::pair(SIGTERM, &s_onTerminate), {SIGINT, &s_onInterrupt}}) {
-        const SignalHandler before = std::signal(number, OnToldToEnd);
-        if (before == SIG_DFL || before == SIG_IGN)
-            std::signal(number, before); // whoever has started the program wants it so
-        else if (before != OnToldToEnd)
-            *known = before;
-    }
-    // The terminal that has started the program is closed. SDL does not hear that; nohup wants it ignored.
-    if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+void detail::CloseMessageBoxes() {
+    s_box.isToldToEnd = true;
+    if (const pid_t box = s_box.process) kill(box, SIGKILL);
 }
-
-void detail::TakeEnd() {
-    Telling overtaken = Telling::Again;
-    s_telling.compare_exchange_strong(overtaken, Telling::Once);
-}
-
-void InterruptWhenToldAgain(void (*interrupt)()) { s_interrupt = interrupt; }
-bool IsToldToEnd() { return s_box.isToldToEnd; }
-bool IsToBeInterrupted() { return s_telling == Telling::Again; }
 
 MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, const std::string &caption,
                                 MessageBoxButtons buttons) {

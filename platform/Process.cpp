@@ -2,21 +2,21 @@
 
 #include "platform/NamedEvent.h"
 #include "platform/Spawn.h"
+#include "platform/WindowTable.h"
 #include "platform/Worker.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <fcntl.h>
-#include <filesystem>
 #include <fstream>
-#include <signal.h>
 #include <stdio_ext.h>
 #include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/time.h>
 #include <sys/wait.h>
-#include <thread>
 #include <unistd.h>
 
 extern "C" FILE *_IO_list_all; // all that are open
@@ -34,6 +34,40 @@ std::string ReadToEnd(int descriptor, size_t limit) {
         else if (count == 0 || errno != EINTR)
             return kept;
     }
+}
+
+using SignalHandler = void (*)(int);
+SignalHandler s_onTerminate, s_onInterrupt; // SDL's
+
+// Whoever has started the program may pass on what the terminal has told it already: that is not told again.
+using Clock = std::chrono::steady_clock;
+constexpr Clock::duration kPatience = std::chrono::seconds(1);
+enum class Telling { Never, Once, Again };
+std::atomic<Telling> s_telling = Telling::Never;
+std::atomic<Clock::time_point> s_lastTold;
+std::atomic<void (*)()> s_interrupt;
+
+void FollowTelling() {
+    const Clock::time_point now = Clock::now();
+    if (s_telling != Telling::Never && now - s_lastTold.load() < kPatience) return;
+    s_lastTold = now;
+    if (s_telling == Telling::Again) EndProcess(0);
+    if (s_telling == Telling::Never) {
+        s_telling = Telling::Once;
+    } else if (const auto interrupt = s_interrupt.load()) {
+        s_telling = Telling::Again;
+        interrupt();
+    }
+}
+
+void OnToldToEnd(int number) {
+    FollowTelling();
+    detail::CloseMessageBoxes();
+    if (number == SIGINT)
+        s_onInterrupt(SIGINT);
+    else
+        s_onTerminate(SIGTERM);       // the only other one that SDL takes for an end
+    std::signal(number, OnToldToEnd); // SDL's puts itself in its place
 }
 
 } // namespace
@@ -93,6 +127,27 @@ void EndProcessWhenTold() {
     for (int number : {SIGTERM, SIGINT, SIGHUP})
         if (std::signal(number, [](int) { EndProcess(0); }) == SIG_IGN) std::signal(number, SIG_IGN);
 }
+
+void detail::HearWhenToldToEnd() {
+    for (const auto &[number, known] : {std::pair(SIGTERM, &s_onTerminate), {SIGINT, &s_onInterrupt}}) {
+        const SignalHandler before = std::signal(number, OnToldToEnd);
+        if (before == SIG_DFL || before == SIG_IGN)
+            std::signal(number, before); // whoever has started the program wants it so
+        else if (before != OnToldToEnd)
+            *known = before;
+    }
+    // The terminal that has started the program is closed. SDL does not hear that; nohup wants it ignored.
+    if (s_onTerminate && std::signal(SIGHUP, OnToldToEnd) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
+}
+
+void detail::TakeEnd() {
+    Telling overtaken = Telling::Again;
+    s_telling.compare_exchange_strong(overtaken, Telling::Once);
+}
+
+void InterruptWhenToldAgain(void (*interrupt)()) { s_interrupt = interrupt; }
+bool IsToldToEnd() { return s_telling != Telling::Never; }
+bool IsToBeInterrupted() { return s_telling == Telling::Again; }
 
 void EndProcessAfter(unsigned seconds) {
     signal(SIGALRM, SIG_DFL);

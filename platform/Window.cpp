@@ -137,7 +137,7 @@ bool StartVideo() {
         SDL_SetEventFilter(detail::FilterEvent, nullptr);
         SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
         SDL_AddEventWatch(GrabMouseBesideNoFinger, nullptr); // at once: a press may wait behind the finger
-        detail::CloseMessageBoxesWhenTold();
+        detail::HearWhenToldToEnd();
         return true;
     }
     Report("No video");

@@ -126,9 +126,10 @@ void AnimateCursor();
 // program has last asked.
 void BorrowCursor(bool borrow);
 
-// A message box that is open when the process is told to end closes unanswered, and none opens after that. Follows the
-// start of SDL, whose handler the signals still reach.
-void CloseMessageBoxesWhenTold();
+// From the start of SDL on, whose handler the signals still reach.
+void HearWhenToldToEnd();
+// In the signals' handler. One that is open closes unanswered, and none opens after that.
+void CloseMessageBoxes();
 // The program takes the end of its messages. What has held it up has returned; what follows may do so, too.
 void TakeEnd();
 
