@@ -7,6 +7,7 @@
 #include <dlfcn.h>
 
 #include <array>
+#include <cstdlib>
 #include <utility>
 
 namespace platform::sound {
@@ -33,7 +34,13 @@ Mixer::~Mixer() {
 
 bool Mixer::Open() {
     if (s_isOpen.exchange(true)) return false;
+    // Sound leaves through SDL. Without this the library looks for a sound server of its own, and complains where there
+    // is none. It is not for the programs that the game starts.
+    constexpr char drivers[] = "ALSOFT_DRIVERS";
+    const bool isChosen = std::getenv(drivers);
+    setenv(drivers, "null", false);
     device_ = alcLoopbackOpenDeviceSOFT(nullptr);
+    if (!isChosen) unsetenv(drivers);
     return s_isOpen = device_ != nullptr;
 }
 

@@ -107,5 +107,6 @@ def list_named_objects():
     held = [path for path in open_files() if path.startswith("/dev/shm/")]
     show("[name in ' '.join(held) for name in 'KivoLogInstanceCounter', '.lock']")
     with open("owned.txt", "w") as owned:
-        for pattern in held + ["/dev/shm/kivo.*%08X*" % id for id in [os.getpid()] + programs()]:
+        # The last one comes when anything asks for PulseAudio.
+        for pattern in held + ["/dev/shm/kivo.*%08X*" % id for id in [os.getpid()] + programs()] + ["settings/pulse"]:
             owned.write(pattern + "\n")
