@@ -1,6 +1,5 @@
 #include "engine/world/model/Model.h"
 
-#include "engine/game/IGame.h"
 #include "engine/world/model/BoneLinks.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/model/ModelCollision.h"
@@ -32,7 +31,6 @@ void Model::Release() {
 }
 
 void Model::ReleaseResources() {
-    if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IModel *>(this));
     renderer_.Clear();
     renderer_.SetLights(nullptr, nullptr);
     ForgetBoneLinks(*this);

@@ -44,6 +44,7 @@ void ModelSkeletal::ReleaseResources() {
     seq_ = nullptr;
     rootTrack_.reset();
     animator_->Clear();
+    if (game::IGame *game = common::g_interfaces.game) game->RemoveEvents(static_cast<IModel *>(this));
     Model::ReleaseResources();
 }
 

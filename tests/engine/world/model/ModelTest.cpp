@@ -6,6 +6,7 @@
 #include "engine/world/model/ModelFactory.h"
 #include "engine/world/objects/IObjectMgr.h"
 #include "engine/world/scene/IObjectGroup.h"
+#include "tests/support/FakeGame.h"
 #include "tests/support/world/ModelStage.h"
 
 namespace kivo::world {
@@ -106,7 +107,12 @@ TEST_F(ModelTest, ModelsOfOneFileShareAllThatGoesWithTheLast) {
 
     const std::weak_ptr<SharedMeshBuffer> buffer = first.GetSegment(0)->GetMeshData().GetSharedBuffer();
     const render::MaterialGroupPtr group = Hold(&first.GetMaterialGroup());
+    struct : tests::FakeGame {
+        void RemoveEvents(const void *) override { ADD_FAILURE() << "only characters have any"; }
+    } game;
+    game::SetCurrent(&game);
     SafeReleaseWithChildren(first);
+    game::SetCurrent(nullptr);
     EXPECT_FALSE(buffer.expired());
     SafeReleaseWithChildren(second);
     EXPECT_TRUE(buffer.expired());
