@@ -4,6 +4,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/utils/profiling/PerfScope.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace kivo::game {
@@ -45,7 +46,8 @@ void EventQueue::Remove(IEvent *event) {
 }
 
 void EventQueue::Remove(uint32_t id) {
-    if (IEvent *event = FindIf([id](IEvent *event) { return event->GetId() == id; })) Remove(event);
+    const auto last = std::ranges::find(finished_, id, &IEvent::GetId);
+    if (IEvent *event = last == finished_.end() ? Get(id) : *last) Remove(event);
 }
 
 void EventQueue::RemoveAll() {

@@ -35,8 +35,10 @@ struct TestEvent final : common::EventBase {
     bool IsOnce() const override { return once_; }
     bool IsScriptCall() const override { return isScriptCall; }
     bool Find(const void *) const override { return false; }
+    uint32_t GetId() const override { return ++asked, EventBase::GetId(); }
 
     bool ready = true, isScriptCall = false;
+    mutable int asked = 0; // for its id
     std::function<void()> onFire, onRelease;
 
 private:
@@ -71,9 +73,13 @@ TEST_F(EventQueueTest, FiresInOrderAndReleasesOnce) {
     EXPECT_THAT(Process(), ElementsAre("a", "timer", "b"));
     EXPECT_THAT(s_released, UnorderedElementsAre("a", "b"));
     EXPECT_THAT(Process(), ElementsAre("timer", "from b"));
+    const uint32_t last = Add("last", false)->GetId();
+    timer->asked = 0;
+    queue.Remove(last);
+    EXPECT_EQ(timer->asked, 0) << "a cancel costs more the more events wait";
     queue.Remove(timer);
     EXPECT_THAT(Process(), IsEmpty());
-    EXPECT_THAT(s_released, UnorderedElementsAre("a", "b", "from b", "timer"));
+    EXPECT_THAT(s_released, UnorderedElementsAre("a", "b", "from b", "last", "timer"));
     queue.RemoveAll();
 }
 
