@@ -259,9 +259,10 @@ bool ReadHeader(common::ByteReader &reader, Header &header) {
 // The DX10 extension, when there is one, also says how many elements an array has.
 PixelFormat ReadPixelFormat(common::ByteReader &reader, const PixelBlock &pixels, uint32_t &elements) {
     elements = 1;
-    if (pixels.flags & (kRGB | kYUV | kLuminance)) return FromMasks(pixels);
+    const bool isExtended = pixels.flags & kFourCC && pixels.fourCC == kDX10; // some tools name masks as well
+    if (!isExtended && pixels.flags & (kRGB | kYUV | kLuminance)) return FromMasks(pixels);
     if (!(pixels.flags & kFourCC)) return {};
-    if (pixels.fourCC != kDX10) return FromD3DFormat(pixels.fourCC);
+    if (!isExtended) return FromD3DFormat(pixels.fourCC);
     PixelFormat format = FromDXGIFormat(reader.Read<uint32_t>());
     reader.Skip(8);
     elements = std::max(reader.Read<uint32_t>(), 1u);

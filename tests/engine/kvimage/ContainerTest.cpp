@@ -76,6 +76,7 @@ TEST(DDS, ReadsEveryShapeInPlace) {
     ExpectExactLength(dds.Bytes(), "volume");
 
     dds.caps2 = dds.depth = 0;
+    dds.pixelFlags = 0x44; // a code and colours
     dds.fourCC = 0x30315844;
     dds.dxgiFormat = 83;
     dds.elements = 3;
