@@ -433,7 +433,7 @@ def cutscene(scene, world, vector, ends_after, track, cars, camera, **names):
     assert ends_after == 3000
     place = camera.world_position
     assert abs(place.x + 2 - place.y) < 0.01 and place.z < -4, place
-    way = world.track("flight/gate.trk")
+    way = world.track("gate.trk")
     assert (way.get_position(500) - vector(0, 2, -7)).length < 0.01
     with open("res/flight/short.trk", "wb") as made:
         made.write(track([0, 30], [(0, 0, 0), (4, 0, 0)]))
