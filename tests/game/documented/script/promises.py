@@ -510,19 +510,17 @@ def crashes(send_crashes, **names):
 
     service = BaseHTTPServer.HTTPServer(("127.0.0.1", 0), Service)
     address = "http://127.0.0.1:%d/" % service.server_port
-    os.mkdir("dumps")
-    with open("dumps/kept.dmp", "wb") as dump:
+    with open("kept.dmp", "wb") as dump:
         dump.write("a dump\0\xff")
     try:
         send_crashes("http://127.0.0.1:9/")
         assert False, "It has not noticed that nobody answers"
     except urllib2.URLError:
-        assert os.path.exists("dumps/kept.dmp")
+        assert os.path.exists("kept.dmp")
     thread = threading.Thread(target=service.handle_request)
     thread.start()
     send_crashes(address)
     thread.join()
-    os.rmdir("dumps")
     assert arrived == ["a dump\0\xff"], arrived
     yield
 
