@@ -123,6 +123,7 @@ OWN = {
     "collision": lambda **names: {"start": vector(0, 9, 0), "end": vector(0, -9, 0)},
     "how-do-i": prepare_recipes,
     "layouts": show_ui,
+    "lighting": lambda world, scene, **names: {"sun": scene.create_light(world.LIGHT_TYPE_DIRECTION)},
     "marks": lambda **names: {"health": 0.5},
     "models": build_houses,
     "navigation": save_ways,
