@@ -214,13 +214,18 @@ def fail_in_every_frame():
 
 
 def missing_items():
+    source = "items.xml"
+
     def need(number):
-        raise KeyError("item %d is not in items.xml" % number)
+        raise KeyError("item %d is not in %s" % (number, source))
 
     for number in 3, 17, 20:
         game3d.delay_exec(0, need, (number,))
+    game3d.delay_exec(0, need)
+    sys.excepthook = lambda kind, error, call: call.tb_frame.f_locals and sys.__excepthook__(kind, error, call)
     yield
     yield
+    sys.excepthook = sys.__excepthook__
 
 
 def last_words():
