@@ -40,12 +40,12 @@ bool GameModules::SetSource(const std::string &scriptRoot) {
     return hasRedirect;
 }
 
-void GameModules::OnEngineModule(const std::string &scriptRoot, const std::string &name) {
-    if (!engineModules_.insert(name).second) return;
+void GameModules::OnBuiltInModule(const std::string &scriptRoot, const std::string &name) {
+    if (!builtInModules_.insert(name).second) return;
     const std::string script = scriptRoot + '/' + name;
     for (const std::string &file : {script + ".py", script + "/__init__.py"})
         if (sys::FileExists(file))
-            common::LogWarning("%s needs another name: \"%s\" is a module of the engine", file.c_str(), name.c_str());
+            common::LogWarning("%s needs another name: \"%s\" is a built-in module", file.c_str(), name.c_str());
 }
 
 bool GameModules::ImportInit() {

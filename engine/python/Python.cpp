@@ -95,7 +95,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     g_hostHooks.mainThread = thread_;
     g_hostHooks.hasThreads = HasThreads;
     scriptRoot_ = scriptRoot;
-    g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnEngineModule(Instance().scriptRoot_, name); };
+    g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnBuiltInModule(Instance().scriptRoot_, name); };
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };
     FollowThreads();
@@ -103,6 +103,8 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     isStarted_ = true;
 
     const bool hasRedirect = GameModules::SetSource(scriptRoot);
+    for (const _inittab *module = PyImport_Inittab; module->name; ++module)
+        modules_.OnBuiltInModule(scriptRoot, module->name);
     Py_OptimizeFlag = settings->HasAttribute({}, "Optimize") ? xml::Bool(settings, "Optimize") : hasRedirect;
     // The interpreter has asked for them when it began, without the game's own library.
     if (!Ref::Take(PyImport_ImportModule("encodings"))) PyErr_Clear();

@@ -1,0 +1,1 @@
+# Python has such a module in itself, so this one is never found.
