@@ -2,6 +2,7 @@
 
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/SharedString.h"
+#include "engine/common/log/DebugPrintf.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/loop/CallbackEvents.h"
 #include "engine/render/ID3DDevice.h"
@@ -66,6 +67,8 @@ void PyGame::OnStarted() {
     CppGame::OnStarted();
     if (!python_) return;
     LogPrint(LogLevel::Info, "Call script init.start().");
+    if (python_->GetOptionalModuleAttr("init", "start", nullptr, nullptr) == 1)
+        common::DebugPrintf("The script init has no function start"); // a game may do without
     python_->CallModuleFunction("init", "start", nullptr, nullptr, "()");
 }
 

@@ -1,6 +1,2 @@
 def init(argument):
     pass
-
-
-def start():
-    pass
