@@ -15,7 +15,7 @@ void CueMusic::SetActive(bool active) {
     sound::Cue *cue = service_.FindCue(name_);
     if (!cue) return;
     cue->Follow(LookAt(cue->GetData().file.name.c_str()));
-    CheckFModResult("CueMusic::SetActive(true)", cue->Begin());
+    CheckFModResult("CueMusic::SetActive(true)", cue->Begin(), name_.c_str());
 }
 
 bool CueMusic::IsActive() const {

@@ -210,6 +210,10 @@ TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
         EXPECT_NEAR(Hear(1).Frequency(), pitch, 5);
     }
     EXPECT_FALSE(Make("bad/beyond").Play());
+    folder.Write("later.fev", EventProjectFile{.name = "later", .cues = {{"lost", "sound/lost.wav"}}}.Bytes());
+    audio.LoadEvents("later.fev");
+    audio.PlayCue("lost");
+    EXPECT_TRUE(log.Has("AudioEvent lost CueMusic::SetActive(true): [FMOD] (23)"));
 }
 
 TEST_F(EventTest, CategoriesScaleHoldAndStopTheirEvents) {
