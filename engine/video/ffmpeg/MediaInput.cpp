@@ -113,7 +113,7 @@ bool MediaInput::Open(const std::string &name, AVDictionary *settings) {
     const int result = avformat_open_input(&format_, file_ ? "" : name.c_str(), nullptr, &settings);
     av_dict_free(&settings);
     if (result != 0) {
-        LogError("Couldn't open video/audio file error: %d", result);
+        LogError("Couldn't open video/audio file %s: error %d", name.c_str(), result);
         return false;
     }
     LogPrint(0, "[ffmpeg_opening]Opening video/audio file...");

@@ -502,7 +502,7 @@ TEST_F(DecoderTest, RefusesWhatIsNoClipOfItsOwn) {
          {"none", "empty", "folder", "folder/foreign", "words.srt", "concat", "list.m3u8", "wide.mkv"}) {
         log.Clear();
         EXPECT_FALSE(decoder->Open(name)) << name;
-        EXPECT_TRUE(log.Has("[ERROR] Couldn't open video/audio file")) << name;
+        EXPECT_TRUE(log.Has("[ERROR] Couldn't open video/audio file " + std::string(name))) << name;
     }
     EXPECT_TRUE(decoder->OpenUrl("concat")) << "an address may do that";
 }
