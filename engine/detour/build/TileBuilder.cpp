@@ -1,6 +1,6 @@
 #include "engine/detour/build/TileBuilder.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/math3d/BoxMaking.h"
 
 #include <DetourNavMeshBuilder.h>
@@ -228,7 +228,7 @@ bool CanBuildWith(const RecastConfig &config) {
                                        config.DetailSampleMaxError},
                             isVoxels))
         return true;
-    common::LogError("buildNavigation: The mesh's settings are missing or impossible.");
+    common::LogErrorOnce("buildNavigation: The mesh's settings are missing or impossible.");
     return false;
 }
 

@@ -123,6 +123,8 @@ TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel
     ASSERT_TRUE(Configure({.recast = {{"AgentRadius", "1e8"}}}));
     EXPECT_FALSE(navigation.Rebuild("main"));
     EXPECT_THAT(TakeComplaints(), HasSubstr("impossible"));
+    EXPECT_FALSE(navigation.Rebuild("main"));
+    EXPECT_EQ(TakeComplaints(), "") << "land that comes has it built again and again";
 }
 
 TEST_F(NavBuilding, ARebuildLeavesNoWaysWhereNothingIsLeft) {
