@@ -4,14 +4,23 @@
 
 namespace kivo::device {
 
+// Some compilers list fifty functions for one that is misspelt, and what matters is above them.
+constexpr int kMostErrors = 10;
+
 std::string NameShaderFile(const std::string &messages, const fx::ShaderSource &source) {
     // The effect says "own.ps" where the text may be that of own_gl.ps, in the effect's folder.
     const std::string &file = source.locatedPath.empty() ? source.fileName : source.locatedPath;
     std::string named;
     bool hasPlace = false;
+    int errors = 0;
     for (size_t begin = 0, end; begin < messages.size(); begin = end) {
+        if (errors == kMostErrors) {
+            named += "...";
+            break;
+        }
         end = std::min(messages.find('\n', begin), messages.size() - 1) + 1;
         std::string_view line(messages.data() + begin, end - begin);
+        errors += line.find("error: ") != line.npos;
         for (const std::string_view kind : {"ERROR: ", "WARNING: "}) {
             if (!line.starts_with(kind)) continue;
             named += kind;

@@ -363,6 +363,10 @@ TEST_P(DeviceTest, WhatCannotBeDrawnSaysWhy) {
     EXPECT_FALSE(device.CompilePipeline(broken, nullptr, nullptr));
     EXPECT_TRUE(log.Has("Compile Vertex Shader Error shader/broken_gl.vs:1"));
     EXPECT_TRUE(log.Has("Failed to compile program. VS broken.vs, PS (null)"));
+    broken->text = "void main() { texture(picture, vec2(0)); }"; // some drivers list all functions of that name
+    log.Clear();
+    EXPECT_FALSE(device.CompilePipeline(broken, nullptr, nullptr));
+    EXPECT_LE(std::ranges::count(log.Lines()[0].text, '\n'), 10);
 }
 
 TEST_P(DeviceTest, ABrokenShaderIsCompiledAgainOnlyAfterAReset) {
