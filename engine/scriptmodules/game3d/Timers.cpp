@@ -23,7 +23,14 @@ common::IEvent *FindTimer(int id) {
     return found == timers.end() ? nullptr : Game().GetEvent(found->second);
 }
 
+// When its time comes, nothing tells where it was given.
+void CheckCallback(PyObject *callback) {
+    if (!PyCallable_Check(callback))
+        WarnAuthor("a %s cannot be called later: give the function itself, without ()", Py_TYPE(callback)->tp_name);
+}
+
 void AddTimer(int id, double interval, PyObject *callback) {
+    CheckCallback(callback);
     game::IGame &game = Game();
     timers[id] = game.RegisterEvent(ScriptFactory->NewTimerEvent(interval, callback));
 }
@@ -59,6 +66,7 @@ void ActivateTimer(int id, bool isActive) {
 }
 
 uint32_t DelayExec(double time, PyObject *callback, Opt<PyObject *> arguments, Opt<bool> isScaled) {
+    CheckCallback(callback);
     game::IGame &game = Game();
     return game.RegisterEvent(ScriptFactory->NewDelayEvent(time, isScaled, callback, arguments));
 }

@@ -163,6 +163,7 @@ def nothing_comes():
     cc.GLProgram.createWithFilenames("menu/glwo.vs", "menu/glow.ps")
     game3d.register_timer(64, 100, nothing_comes)
     game3d.set_gesture_property(game3d.GT_Sweep, "dir_count", 4)
+    game3d.delay_exec(0, lost_pointer())
 
 
 class Terminal(list):
