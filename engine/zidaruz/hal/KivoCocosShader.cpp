@@ -1,5 +1,6 @@
 #include "engine/zidaruz/hal/KivoCocosShader.h"
 
+#include "engine/common/log/LogPrint.h"
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/fx/DefineMap.h"
@@ -74,7 +75,7 @@ bool KivoCocosShader::loadFromFile(const std::string &path) {
     const std::string adapted = AdaptToLanguage(path);
     game::IResFileSystem *files = common::g_interfaces.resFileSystem;
     const game::FilePtr file = files && files->Exists(adapted) ? files->Open(adapted) : nullptr;
-    if (!file) return false;
+    if (!file) return common::LogError("Shader file %s is not found!", adapted.c_str()), false;
     setName(adapted);
     return setSource({file->GetData(), file->GetSize()});
 }
