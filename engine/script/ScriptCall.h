@@ -3,6 +3,8 @@
 #include "engine/script/Host.h"
 #include "engine/script/Ref.h"
 
+#include <string>
+
 namespace kivo::python {
 
 // Stands around what the engine runs of the scripts, so that the host notices a script that never returns. Calls nest,
@@ -27,5 +29,8 @@ private:
 // The one way from the engine into a script's callable, which may meanwhile be dropped by all others. `arguments` is a
 // tuple, or null for none. An empty result comes with an exception.
 Ref CallScript(Ref callable, PyObject *arguments = nullptr);
+
+// Where a script's function begins, as "game.py, line 12: " before a message. Empty for other callables.
+std::string NamePlace(PyObject *callable);
 
 } // namespace kivo::python

@@ -27,11 +27,11 @@ void HeldCallable::ReleaseAll() {
 
 void HeldCallable::PrintError() { python::CheckScriptError(); }
 
-void HeldCallable::ReportWrongResult(const python::TypeName &wanted) {
+void HeldCallable::ReportWrongResult(PyObject *callable, const python::TypeName &wanted) {
     const std::string name = wanted.ToString();
     const size_t scopeEnd = name.rfind(':');
-    PySys_WriteStderr("Unable to convert the python return value to c++ type '%s'\n",
-                      name.c_str() + (scopeEnd == name.npos ? 0 : scopeEnd + 1));
+    PySys_WriteStderr("%.800sUnable to convert the python return value to c++ type '%s'\n",
+                      python::NamePlace(callable).c_str(), name.c_str() + (scopeEnd == name.npos ? 0 : scopeEnd + 1));
 }
 
 bool HeldCallable::IsTrue(PyObject *result) {

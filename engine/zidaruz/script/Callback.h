@@ -42,8 +42,9 @@ public:
         const InterpreterLock lock;
         try {
             const python::Ref tuple = python::MakeTuple(arguments...);
-            if (const python::Ref result = python::CallScript(callable_, tuple.Get()))
-                return ConvertResult<Result>(result.Get());
+            const python::Ref callable = callable_;
+            if (const python::Ref result = python::CallScript(callable, tuple.Get()))
+                return ConvertResult<Result>(result.Get(), callable.Get());
         } catch (...) {
             python::SetCaughtError();
         }
@@ -53,17 +54,17 @@ public:
 
 private:
     template <class Result>
-    static Result ConvertResult(PyObject *result) {
+    static Result ConvertResult(PyObject *result, PyObject *callable) {
         if constexpr (!std::is_void_v<Result>) {
             python::Exact<Result> place;
             if (place.Take(result)) return place.Get();
-            ReportWrongResult(python::kTypeName<Result>);
+            ReportWrongResult(callable, python::kTypeName<Result>);
             if constexpr (std::is_same_v<Result, bool>) return IsTrue(result);
         }
         return Result();
     }
     static void PrintError();
-    static void ReportWrongResult(const python::TypeName &wanted);
+    static void ReportWrongResult(PyObject *callable, const python::TypeName &wanted);
     static bool IsTrue(PyObject *result);
 
     python::Ref callable_;

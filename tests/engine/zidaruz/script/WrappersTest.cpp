@@ -280,8 +280,10 @@ def click(answer):
     return kit.click(1, 1), ''.join(printed.take().splitlines(True)[-1:]))");
     ExpectResults({
         {"click(lambda: True)", "(True, '')"},
-        {"click(lambda: 1)", R"((True, "Unable to convert the python return value to c++ type 'bool'\n"))"},
-        {"click(lambda: None)", R"((False, "Unable to convert the python return value to c++ type 'bool'\n"))"},
+        {"click(lambda: 1)",
+         R"((True, "<string>, line 6: Unable to convert the python return value to c++ type 'bool'\n"))"},
+        {"click(lambda: None)",
+         R"((False, "<string>, line 6: Unable to convert the python return value to c++ type 'bool'\n"))"},
         {"click(lambda: {}['key'])", R"((False, "KeyError: 'key'\n"))"},
     });
 }
@@ -297,9 +299,9 @@ TEST_F(Callbacks, NumbersAndSizesAreAnsweredTooAndAMisfitIsReported) {
     EXPECT_EQ(ask("cc.Size(1, 2)", cocos2d::Size()), (cocos2d::Size{1, 2}));
     EXPECT_EQ(TakePrinted(), "''");
     EXPECT_EQ(ask("'7'", 0L), 0);
-    EXPECT_EQ(TakePrinted(), R"("Unable to convert the python return value to c++ type 'long'\n")");
+    EXPECT_EQ(TakePrinted(), R"("<string>, line 1: Unable to convert the python return value to c++ type 'long'\n")");
     EXPECT_EQ(ask("(1, 2)", cocos2d::Size()), cocos2d::Size::ZERO);
-    EXPECT_EQ(TakePrinted(), R"("Unable to convert the python return value to c++ type 'Size'\n")");
+    EXPECT_EQ(TakePrinted(), R"("<string>, line 1: Unable to convert the python return value to c++ type 'Size'\n")");
 }
 
 TEST_F(Callbacks, OneThatRaisesIsPrintedAndTheTickGoesOn) {
