@@ -6,6 +6,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/loop/CallbackEvents.h"
 #include "engine/render/ID3DDevice.h"
+#include "engine/script/Errors.h"
 #include "engine/script/Ref.h"
 #include "engine/toolkit/IEventListeners.h"
 #include "engine/utils/IUtils.h"
@@ -128,6 +129,15 @@ bool PyGame::HearsErrors() {
 }
 
 void PyGame::DeliverErrors() {
+    const Reports heard = std::exchange(heard_, {});
+    const int scriptErrors = python::g_scriptErrorCount;
+    keepsReports_ = false; // else it would hear of what it logs itself, and more with each frame
+    for (const std::string &text : heard.errors) Tell("on_error", "(s)", text.c_str());
+    for (const std::string &text : heard.warnings) Tell("on_warning", "(s)", text.c_str());
+    keepsReports_ = true;
+    // When it fails, it hears of that once.
+    python::g_scriptErrorCount = std::min(python::g_scriptErrorCount, scriptErrors + 1);
+
     Reports reports = TakeReports();
     // Asking in vain is a script error itself. It must not make the game ask again, in every frame from then on.
     if (hasAskedInVain_) {
@@ -138,8 +148,7 @@ void PyGame::DeliverErrors() {
         }
     }
     if ((reports.errors.empty() && reports.warnings.empty()) || !HearsErrors()) return;
-    for (const std::string &text : reports.errors) python_->AddGameEvent("on_error", "(s)", text.c_str());
-    for (const std::string &text : reports.warnings) python_->AddGameEvent("on_warning", "(s)", text.c_str());
+    heard_ = std::move(reports);
     TakeNewCounts(); // the game has heard of them: its players need not
 }
 

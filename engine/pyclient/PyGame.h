@@ -84,6 +84,7 @@ private:
     DeviceCallback deviceCallback_;
     DeadLoopWatchdog watchdog_;
     std::string quickAction_;
+    Reports heard_;               // the game is told of them in the next frame
     bool hasAskedInVain_ = false; // for on_error: the game has no module, or a broken one
 };
 

@@ -225,13 +225,13 @@ ICustomUI *CppGame::GetUiHandler(const char *name) const {
 void CppGame::PostError(const char *text) {
     std::lock_guard lock(reportLock_);
     Game::PostError(text);
-    reports_.errors.emplace_back(text);
+    if (keepsReports_) reports_.errors.emplace_back(text);
 }
 
 void CppGame::PostWarning(const char *text) {
     std::lock_guard lock(reportLock_);
     Game::PostWarning(text);
-    reports_.warnings.emplace_back(text);
+    if (keepsReports_) reports_.warnings.emplace_back(text);
 }
 
 CppGame::Reports CppGame::TakeReports() {

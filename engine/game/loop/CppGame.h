@@ -81,6 +81,7 @@ protected:
     };
     // What was reported since the last call.
     Reports TakeReports();
+    static inline thread_local bool keepsReports_ = true; // those of this thread
 
 private:
     // Tells the world how long a frame is.
