@@ -609,11 +609,11 @@ def hills(canvas, world2d, render, **names):
     assert seen.at(95, 0) == before.at(95, 0) and seen.at(95, 63) == 0x00ff00, (hex(seen.at(95, 0)), hex(seen.at(95, 63)))
 
 
-def planks(plane, crate, plank, drop, dropping, **names):
+def planks(room, crate, plank, drop, dropping, **names):
     def land(y, speed):
         crate.position, crate.linear_velocity = vector2(0, y), vector2(0, speed)
         for _ in range(120):
-            plane.update(1.0 / 60)
+            room.update(1.0 / 60)
         return crate.position.y
 
     crate.restitution = plank.restitution = 0
@@ -621,7 +621,7 @@ def planks(plane, crate, plank, drop, dropping, **names):
     assert all(abs(place - 0.6) < 0.05 for place in places), places
     drop(crate)
     for _ in range(60):
-        plane.update(1.0 / 60)
+        room.update(1.0 / 60)
     assert crate.position.y < -1
 
 
