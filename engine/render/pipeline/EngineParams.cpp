@@ -122,8 +122,11 @@ void ApplyFrameParams(EffectTechnique &technique) {
     technique.SetSlotTexture(TexVFogColor, frame.volumeFogColor);
     technique.SetSlotTexture(TexVFogFront, frame.volumeFogFront);
     technique.SetSlotTexture(TexVFogBack, frame.volumeFogBack);
-    if (write.Wants(ScreenOpaqueMap) && Renderer::Instance().IsActiveScreenOpaqueMap())
-        technique.SetSlotTexture(ScreenOpaqueMap, Renderer::Instance().GetBackBufferCopy());
+    if (Renderer &renderer = Renderer::Instance(); write.Wants(ScreenOpaqueMap) && renderer.IsActiveScreenOpaqueMap()) {
+        // The first picture in a mirror or a texture is drawn before there is one of the window.
+        ITexture *behind = renderer.GetBackBufferCopy();
+        technique.SetSlotTexture(ScreenOpaqueMap, renderer.IsCaptureScreenOpaqueMap() ? OrPlain(behind, 0) : behind);
+    }
     if (write.Wants(VideoTexture, VideoTextureInfo)) {
         ITexture *video = OrPlain(frame.video, 0);
         write(VideoTexture, video);

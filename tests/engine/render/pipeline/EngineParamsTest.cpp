@@ -212,6 +212,9 @@ TEST_F(EngineParamsTest, Frame) {
 
     environment.background = 0xff204060;
     square.SetSortLayer(layer::Transparent);
+    const TexturePtr mirror = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
+    const TargetId target = renderer.CreateTextureTargetWithDepth(mirror.get());
+    queue = [&] { Queue(StepType::Base, target), renderer.AddRenderStep(StepType::Forward, kBackBuffer, scene.get()); };
     renderer.SetCaptureScreenOpaqueMap(true);
     renderer.SetActiveScreenOpaqueMap(true);
     EXPECT_EQ(Paint("texture value : ScreenOpaqueMap; SamplerTexture[0] = value;", "sampler2D value",
