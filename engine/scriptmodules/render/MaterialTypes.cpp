@@ -130,6 +130,8 @@ Ref GetVar(const IMaterial &self, const char *name) {
     return ToScript(&value);
 }
 
+constexpr char kNotDrawn[] = "kept, and not drawn, like the other colours; set_var('DiffuseMtl', (1.0, 0, 0, 1)) shows";
+
 constexpr Methods<Material> kMaterialMethods = {
     Method<SetTexture>("set_texture", "set_texture(tex_name, texture or file name, b = 0)"),
     Method<GetTextureName>("get_texture", "get_texture(tex_name) -> its name, or None"),
@@ -144,8 +146,8 @@ constexpr Methods<Material> kMaterialMethods = {
 
 constexpr Attributes<Material> kMaterialAttributes = {
     Property<&IMaterial::GetLightingEnable, &IMaterial::SetLightingEnable>("lighting"),
-    Property<[](const IMaterial &self) { return Long{self.GetDiffuse()}; }, &IMaterial::SetDiffuse>("diffuse",
-                                                                                                    kNeedsColor),
+    Property<[](const IMaterial &self) { return Long{self.GetDiffuse()}; }, &IMaterial::SetDiffuse>(
+        "diffuse", kNeedsColor, kNotDrawn),
     Property<GetSigned<&IMaterial::GetAmbient>, &IMaterial::SetAmbient>("ambient", kNeedsColor),
     Property<GetSigned<&IMaterial::GetEmissive>, &IMaterial::SetEmissive>("emissive", kNeedsColor),
     Property<GetSigned<&IMaterial::GetSpecular>, &IMaterial::SetSpecular>("specular", kNeedsColor),
@@ -267,7 +269,7 @@ constexpr Methods<Group> kGroupMethods = {
 constexpr Attributes<Group> kGroupAttributes = {
     ReadOnly<&IMaterialGroup::GetMaterialCount>("count"),
     WriteOnly<&IMaterialGroup::SetLightingEnable>("lighting"),
-    WriteOnly<&IMaterialGroup::SetDiffuse>("diffuse", kNeedsColor),
+    WriteOnly<&IMaterialGroup::SetDiffuse>("diffuse", kNeedsColor, kNotDrawn),
     WriteOnly<&IMaterialGroup::SetAmbient>("ambient", kNeedsColor),
     WriteOnly<&IMaterialGroup::SetEmissive>("emissive", kNeedsColor),
     WriteOnly<&IMaterialGroup::SetSpecular>("specular", kNeedsColor),
