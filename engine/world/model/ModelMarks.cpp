@@ -85,14 +85,16 @@ void Model::AddShadowRound(std::optional<math3d::Vector2> size) {
     if (!node) return LogError("Model::AddShadowRound failed: model has no space node!");
     if (node->FindChild(kShadowName)) return;
     GraphOperation operation;
-    const AABB box = node->GetBounding(BoundsSpace::Local);
+    // The node's box moves with a character, also up and down with its steps.
+    const AABB box = node->GetBounding(BoundsSpace::Local), standing = GetLocalBox();
     IDecalObject *shadow = AddMark(
         *node, kShadowName, DecalObjFactory::Instance().CreateDecal(g_interfaces.renderer->GetDecalFalloffTexture()));
     if (!shadow) return;
     const auto [width, depth] = size.value_or(math3d::Vector2{box.half.x + box.half.z, box.half.x + box.half.z});
     shadow->SetQuad(false);
     shadow->GetSpaceNode()->SetScale({width, 2 * box.half.y, depth});
-    shadow->GetSpaceNode()->SetPosition(box.GetCenter() - Vector3{0, 0.98f * box.half.y, 0});
+    const float ground = standing.GetCenter().y - 0.98f * standing.half.y;
+    shadow->GetSpaceNode()->SetPosition({box.GetCenter().x, ground, box.GetCenter().z});
 }
 
 // --- Shapes for debugging. They are hidden by their counts, for the model's own switch reaches its children

@@ -1,4 +1,5 @@
 #include "engine/math3d/Line.h"
+#include "engine/world/decal/IDecalObject.h"
 #include "engine/world/model/MeshSegment.h"
 #include "engine/world/objects/ILight.h"
 #include "engine/world/space/SpaceNode.h"
@@ -214,6 +215,18 @@ TEST_F(Character, TheBoxesOfItsPartsFollowTheBoundingBone) {
     EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::World).GetCenter().x, Cell(4).x, 1e-3);
     hero.GetSubmeshBoundingRadius(2, BoundsSpace::Local);
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Invalid sub mesh index 2, model has only 2 sub mesh"));
+}
+
+TEST_F(Character, ItsRoundShadowLiesAtItsFeetWheneverItGetsOne) {
+    anims.clips[kReach].tracks[0] = {"root", {.positions = {{0, 0, 0}, {2, -3, 0}}}}; // he sits down beside
+    ModelSkeletal &hero = AddHero(), &sitting = AddHero();
+    hero.AddShadowRound({});
+    sitting.PlayAnimation(kReach);
+    Frames(3);
+    sitting.AddShadowRound({});
+    const math3d::Vector3 place = sitting.GetShadowRound()->GetSpaceNode()->GetPosition();
+    EXPECT_EQ(place.y, hero.GetShadowRound()->GetSpaceNode()->GetPosition().y);
+    EXPECT_GT(place.x, hero.GetShadowRound()->GetSpaceNode()->GetPosition().x);
 }
 
 TEST_F(Character, BothWaysOfSkinningAreLitAlike) {
