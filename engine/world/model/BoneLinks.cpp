@@ -13,19 +13,26 @@ std::vector<ModelLink> g_links;
 
 const IScene *SceneOf(const Model &model) { return model.GetSpaceNode() ? model.GetSpaceNode()->GetScene() : nullptr; }
 
-// Holds the follower's socket, or else its origin, by the highest bone that has a body.
+// Holds the follower's socket by its bone, or by the next one above that has a body; or else its origin by the highest.
 int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
     const auto hold = [&](int bone, const math3d::Matrix &place) {
         return ragdoll.AddBoneConstraint(bone, place, link.angularLower, link.angularUpper);
     };
     ModelSkeletal *follower = ModelSkeletal::Of(link.follower);
     if (!follower) return -1;
-    if (const SocketData *socket = follower->GetSocket(uint32_t(link.ownSocket)))
-        return hold(follower->GetPhysicsBones()->GetBoneIndex(socket->boneName.c_str()), socket->matrixToBone);
     const Rig &rig = follower->GetAnimPlayer().GetRig();
+    const Skeleton &skeleton = rig.GetSkeleton();
     int pin = -1;
+    if (const SocketData *socket = follower->GetSocket(uint32_t(link.ownSocket))) {
+        int bone = follower->GetPhysicsBones()->GetBoneIndex(socket->boneName.c_str());
+        if (bone < 0) return -1;
+        const math3d::Matrix place = Product(socket->matrixToBone, skeleton.bindMatrices[size_t(bone)]);
+        for (; pin < 0 && bone != kNoBone; bone = rig.GetLinks()[size_t(bone)].parent)
+            pin = hold(bone, Product(place, skeleton.inverseBindMatrices[size_t(bone)]));
+        return pin;
+    }
     for (size_t i = 0; pin < 0 && i < rig.GetOrder().size(); ++i)
-        pin = hold(rig.GetOrder()[i], rig.GetSkeleton().inverseBindMatrices[rig.GetOrder()[i]]);
+        pin = hold(rig.GetOrder()[i], skeleton.inverseBindMatrices[rig.GetOrder()[i]]);
     return pin;
 }
 

@@ -570,6 +570,19 @@ TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
     EXPECT_LT(PlaceOf(hero, kHand).y, 0);
 }
 
+// As bodies mostly have none for each finger.
+TEST_P(Ragdolls, HangsByASocketWhoseBoneHasNoBody) {
+    AddBalls({}, {});
+    AddArm();
+    AddSocket(false);
+    file.sections.back().children[0].attributes["BoneName"] = "finger";
+    ModelSkeletal &hero = AddLooseHero();
+    Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
+    EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
+    Run(100);
+    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, 10, 0}, 0.2f));
+}
+
 // A rope that names no socket of its own. Its first bone has no body.
 TEST_P(Ragdolls, HangsByItsOriginWithoutASocketOfItsOwn) {
     file.physics.AddBody("hand", "Sphere", {0.5f, 0, 0});
