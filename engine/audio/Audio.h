@@ -68,7 +68,7 @@ public:
     void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) override;
     void SetMusicVolume(float volume) override;
     float GetMusicVolume() override;
-    void SetCueParameter(const char *name, float value) override;
+    bool SetCueParameter(const char *name, float value) override;
     float GetMusicParameter(const char *name) override;
 
     void Set3DAttribute(const Vector3 &position, const Vector3 &velocity, const Vector3 &forward,

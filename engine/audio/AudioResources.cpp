@@ -253,10 +253,10 @@ void Audio::EnumerateCues(const std::function<bool(const char *name, int id)> &v
     if (events_) events_->VisitCues(visitor);
 }
 
-void Audio::SetCueParameter(const char *name, float value) {
+bool Audio::SetCueParameter(const char *name, float value) {
     const auto lock = Lock();
-    if (events_ && name && events_->GetMusicParameter(name))
-        CheckFModResult("Audio::SetCueParameter()", events_->SetMusicParameter(name, value));
+    const auto result = events_ && name ? events_->SetMusicParameter(name, value) : sound::Result::NotFound;
+    return result != sound::Result::NotFound && Succeeds("Audio::SetCueParameter()", result);
 }
 
 float Audio::GetMusicParameter(const char *name) {

@@ -44,6 +44,13 @@ bool EventProject::GetEventName(int index, char *buffer, uint32_t size) const {
     return CopyEventName("EventProject::GetEventName", project_.GetEvent(index), buffer, size);
 }
 
+bool EventProject::HasParameter(const char *name) const {
+    for (int i = 0; i < GetEventCount(); ++i)
+        if (std::ranges::count(project_.GetEvent(i)->GetData().parameters, name, &sound::ParameterData::name))
+            return true;
+    return false;
+}
+
 void EventProject::RemoveEvent(const AudioEvent &event) {
     const auto lock = service_.Lock();
     events_.erase(std::ranges::find(events_, &event, &Events::value_type::get));

@@ -24,6 +24,7 @@ public:
     bool HasEvents() const override;
     int GetEventCount() const override { return project_.GetEventCount(); }
     bool GetEventName(int index, char *buffer, uint32_t size) const override;
+    bool HasParameter(const char *name) const override;
 
     platform::sound::Project &GetData() const { return project_; }
     const Events &GetEvents() const { return events_; } // in the order of their making

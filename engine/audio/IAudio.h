@@ -85,7 +85,8 @@ public:
     virtual void EnumerateCues(const std::function<bool(const char *name, int id)> &visitor) = 0;
     virtual void SetMusicVolume(float volume) = 0;
     virtual float GetMusicVolume() = 0;
-    virtual void SetCueParameter(const char *name, float value) = 0;
+    // False when no cue has it.
+    virtual bool SetCueParameter(const char *name, float value) = 0;
     virtual float GetMusicParameter(const char *name) = 0;
 
     // The listener, left-handed: +x right, +z ahead. Outputs may be null.

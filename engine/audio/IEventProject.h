@@ -20,6 +20,7 @@ public:
     // The events that the project defines, in the order of its file. A name that does not fit is false.
     virtual int GetEventCount() const = 0;
     virtual bool GetEventName(int index, char *buffer, uint32_t size) const = 0;
+    virtual bool HasParameter(const char *name) const = 0; // any of those events
 
 protected:
     virtual ~IEventProject() = default;

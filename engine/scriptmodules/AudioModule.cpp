@@ -142,6 +142,12 @@ void SetMusicVolume(float volume) {
     GetAudio().SetMusicVolume(possible);
 }
 
+void SetMusicParameter(const char *name, float value) {
+    IAudio &audio = GetAudio();
+    if (!audio.SetCueParameter(name, value) && audio.IsInitialized())
+        WarnAuthor("no cue has a parameter %s that takes this", name);
+}
+
 bool IsMute() { return !g_interfaces.audio || g_interfaces.audio->IsMute(); }
 
 bool s_recordsPaths = false;
@@ -194,7 +200,7 @@ constexpr PyMethodDef kFunctions[] = {
     Function<IsMute>("is_mute", "is_mute() -> bool"),
     Function<&IAudio::PrintMemoryStatus>("print_memory_status", "print_memory_status()"),
     Function<IfAny<&IAudio::GetMusicParameter>::Call>("get_music_parameter", "get_music_parameter(name) -> float"),
-    Function<&IAudio::SetCueParameter>("set_music_parameter", "set_music_parameter(name, value)"),
+    Function<SetMusicParameter>("set_music_parameter", "set_music_parameter(name, value)"),
     Function<RecordPaths>("record_sound_path", "record_sound_path(enable)"),
     Function<TakePlayedPaths>("get_sound_path_played", "get_sound_path_played() -> tuple: and clears the record"),
     Function<IfAny<&IAudio::IsEventExist>::Call>("is_event_exist", "is_event_exist(path) -> bool"),

@@ -120,7 +120,12 @@ void Resume(IAudioEvent &event) { event.Resume(); }
 float GetLength(IAudioEvent &event) { return event.GetLength(); }
 float GetVolume(IAudioEvent &event) { return event.GetVolume(); }
 void SetVolume(IAudioEvent &event, float volume) { event.SetVolume(volume); }
-bool SetParameter(IAudioEvent &event, const char *name, float value) { return event.SetParameter(name, value); }
+bool SetParameter(IAudioEvent &event, const char *name, float value) {
+    const bool isSet = event.SetParameter(name, value);
+    if (!isSet && !event.GetProject()->HasParameter(name)) // one that only some have is set for all on purpose
+        WarnAuthor("no event of %s has a parameter %s", event.GetProject()->GetName(), name);
+    return isSet;
+}
 const char *GetProjectName(IAudioEvent &event) { return event.GetProject() ? event.GetProject()->GetName() : nullptr; }
 
 void SetPlace(IAudioEvent &event, PyObject *position, PyObject *velocity) {

@@ -99,7 +99,8 @@ void EventSystem::ShareMusicParameters() {
 
 Result EventSystem::SetMusicParameter(std::string_view name, float value) {
     const auto found = musicParameters_.find(name);
-    if (found == musicParameters_.end()) return Result::NotFound;
+    if (found == musicParameters_.end())
+        return std::ranges::any_of(projects_, &Project::IsForeign) ? Result::Ok : Result::NotFound;
     if (std::isnan(value)) return Result::InvalidParameter;
     ParameterData &parameter = found->second;
     parameter.value = Bound(value, parameter.min, parameter.max);

@@ -33,7 +33,7 @@ public:
     Cue *FindCue(std::string name) const;
     // Goes on while the visitor answers true.
     void VisitCues(const std::function<bool(const char *name, int id)> &visitor) const;
-    // The parameters of all cues, shared by name. A value is held within the range.
+    // The parameters of all cues, shared by name. A value is held within the range. A foreign project has any.
     Result SetMusicParameter(std::string_view name, float value);
     std::optional<float> GetMusicParameter(std::string_view name) const;
 

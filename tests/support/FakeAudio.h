@@ -165,6 +165,7 @@ struct FakeEventProject final : audio::IEventProject {
     bool HasEvents() const override { return false; }
     int GetEventCount() const override { return 0; }
     bool GetEventName(int, char *, uint32_t) const override { return false; }
+    bool HasParameter(const char *) const override { return false; }
 
     audio::IAudio *service = nullptr;
     std::string path, name; // named like its file
@@ -246,7 +247,7 @@ public:
     void EnumerateCues(const std::function<bool(const char *, int)> &) override {}
     void SetMusicVolume(float) override {}
     float GetMusicVolume() override { return 1; }
-    void SetCueParameter(const char *, float) override {}
+    bool SetCueParameter(const char *, float) override { return true; }
     float GetMusicParameter(const char *) override { return 0; }
 
     void Set3DAttribute(const Vector3 &position, const Vector3 &velocity, const Vector3 &forward,

@@ -413,6 +413,7 @@ TEST_F(EventTest, TellsWhatPlaysAndWhatItHolds) {
 
     folder.Write("any.fev", std::string(1, '\0'));
     audio.LoadEvents("any.fev");
+    EXPECT_TRUE(audio.SetCueParameter("any", 1));
     audio.StopGroup("Master");
     for (int i = 0; i < 120; ++i) audio.PlayEvent(("any/" + std::to_string(i)).c_str(), 1, {});
     EXPECT_EQ(audio.GetSoundPathCount(), 100u);
@@ -444,6 +445,7 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     audio.SetCueParameter("level", 7);
     EXPECT_EQ(audio.GetMusicParameter("level"), 1);
     EXPECT_EQ(audio.GetMusicParameter("Level"), 0);
+    EXPECT_FALSE(audio.SetCueParameter("Level", 1));
     ICueMusic *fanfare = audio.GetCue("end/fanfare");
     fanfare->SetActive(true);
     Hear(0.5);

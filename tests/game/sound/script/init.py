@@ -83,6 +83,9 @@ def events():
     show("hum.start(), hum.is_playing(), hum.volume, hum.get_length_seconds(), hum.get_project_name()")
     show("hum.set_3d_setting(RIGHT, 0)")
     show("hum.set_parameter('level', 0.5), audio.print_playing_events(1)")
+    hum.set_parameter("levle", 0.5)
+    audio.event("test/ui/beep").set_parameter("level", 0.5)  # only the hum has it
+    audio.set_music_parameter("tenison", 0.5)
     yield listen("half a hum")
     audio.set_pause(True)
     yield listen("paused")
