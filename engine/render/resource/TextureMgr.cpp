@@ -148,7 +148,10 @@ TexturePtr TextureMgr::FindOrAdd(const std::string &path, const TextureRequest &
             return Hold(entry);
         }
     }
-    if (!isInRoot) common::LogWarning("texture path[%s] is not in resource root path", path.c_str());
+    if (!isInRoot)
+        common::LogWarning("texture path[%s] is not in resource root path", path.c_str());
+    else if (request.kind == TextureKind::Unknown)
+        common::LogError("Texture file %s is not found!", path.c_str());
     return CreateLost(path);
 }
 

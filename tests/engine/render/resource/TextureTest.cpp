@@ -86,6 +86,7 @@ TEST_F(TextureTest, WhatCannotBeShownIsReplaced) {
     }
     EXPECT_TRUE(files.log.Has("Failed to load image broken.png"));
     EXPECT_TRUE(files.log.Has("is not in resource root path"));
+    EXPECT_TRUE(files.log.Has("Texture file noextension is not found!"));
 
     // Whoever has it already sees the file as soon as it is there and read again.
     TexturePtr held = mgr.CreateTexture("late.png");
