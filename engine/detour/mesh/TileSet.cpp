@@ -1,6 +1,6 @@
 #include "engine/detour/mesh/TileSet.h"
 
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/math3d/Components.h"
 
 namespace kivo::detour {
@@ -32,12 +32,17 @@ void TileSet::Take(BuiltTiles built) {
     RemoveIf([&](const Entry &entry) {
         return entry.tile->header->layer == 0 && built.region.Contains(entry.GetCell()) && !isKept(entry.GetCell());
     });
+    bool isFull = false;
     for (TileData &tile : built.tiles) {
         const Cell cell = tile.GetCell();
         if (isKept(cell) || Add(std::move(tile))) continue;
         common::LogError("Unable to add tile: (%d, %d)", cell.x, cell.y);
         built.sources.erase(cell);
+        isFull |= std::ssize(tiles_) >= mesh_.getMaxTiles();
     }
+    if (isFull)
+        common::LogErrorOnce("detour: this land wants more than the " + std::to_string(mesh_.getMaxTiles()) +
+                             " tiles that MaxTile in the mesh's settings allows");
     for (const auto &[cell, source] : built.sources)
         if (!isNewer(cell)) sources_[cell] = source;
     std::erase_if(regions_, [&](const auto &region) {

@@ -100,6 +100,9 @@ TEST_F(NavBuilding, TerrainAndMarkedModelsGiveTilesAndAreaModelsTheirAreas) {
         EXPECT_EQ(mesh.GetPolyArea(poly), 5);
         for (const Vector3 &corner : mesh.GetPolyVerts(poly)) EXPECT_NEAR(corner.x, 9, 1);
     }
+
+    ASSERT_TRUE(Configure({.maxTiles = 4}) && navigation.Rebuild("main"));
+    EXPECT_THAT(TakeComplaints(), HasSubstr("MaxTile"));
 }
 
 TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel) {
