@@ -79,9 +79,9 @@ void Utils::InitPerfSystem(const XmlDoc &settings) {
     PerfSystem &perfSystem = PerfSystem::Instance();
     const bool marksEvents = xml::Bool(settings, "XPerfEvent");
     const uint32_t reportInterval = xml::UInt(settings, "TimingOutput"), port = xml::UInt(settings, "DebugPort");
-    // Each of these needs the measurements.
-    const bool isNeeded = marksEvents || reportInterval || port || xml::UInt(settings, "VTuneStart");
-    perfSystem.SetEnabled(isNeeded || xml::Bool(settings, "PerfSystem", true));
+    // All are read: a setting that nobody has asked for would be told as a slip.
+    const bool isWanted = xml::Bool(settings, "PerfSystem", true), isTuned = xml::UInt(settings, "VTuneStart") != 0;
+    perfSystem.SetEnabled(isWanted || isTuned || marksEvents || reportInterval || port);
     if (marksEvents) perfSystem.StartMarks("Scenario.Native.dll");
     perfSystem.SetReportInterval(reportInterval);
     if (port) PerfSocketSender::Instance().Start(perfSystem, uint16_t(port));
