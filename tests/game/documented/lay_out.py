@@ -1,4 +1,4 @@
-"""Settings, archives and shaders from the pages' examples: the whole client runs with them."""
+"""Lays out the examples of all pages, and the files that they write."""
 import codecs
 import glob
 import os
@@ -8,37 +8,97 @@ import sys
 import zipfile
 
 sys.path.insert(0, "script")
+import own
 import packing
 
-
-def examples(pattern):
-    return [open(path).read().replace("example.org", "127.0.0.1:9") for path in sorted(glob.glob("examples/" + pattern))]
+ROOT = os.path.normpath(os.environ["SUPPORT"] + "/../..")
 
 
 def write(path, text, mode="wb"):
+    if not os.path.isdir(os.path.dirname(path) or "."):
+        os.makedirs(os.path.dirname(path))
     with open(path, mode) as made:
         made.write(text)
+
+
+def read(path):
+    with open(path) as text:
+        return text.read()
+
+
+def links(page):
+    """The pages to which this one leads."""
+    found = re.findall(r"\]\(([\w./-]+\.md)", read(page))
+    return [os.path.normpath(os.path.join(os.path.dirname(page), link)) for link in found]
+
+
+def follow(page, met):
+    """As somebody reads who clicks on every link as he comes by it."""
+    if page not in met and "/reference/" not in page:
+        met.append(page)
+        for link in links(page):
+            follow(link, met)
+    return met
+
+
+listed = [page for page in links(ROOT + "/docs/README.md") if "/reference/" not in page]
+clicked = follow(ROOT + "/README.md", [])
+assert set(listed) <= set(clicked), "No link leads to " + str(set(listed) - set(clicked))
+
+
+def name_of(page):
+    return "uikit" if "/uikit/" in page else os.path.basename(page)[:-3]
+
+
+write("examples/listed.txt", "\n".join(map(name_of, listed)))
+write("examples/clicked.txt", "\n".join(name_of(page) for page in clicked if page in listed))
+
+for page in listed:
+    text = read(page)
+    for example in re.finditer(r"(?ms)^```(\w+)\n(.*?)^```", text):
+        language, lines = example.groups()
+        words = text[:example.start()].strip().split("\n\n")[-1]
+        name = "examples/%s_%03d.%s" % (name_of(page), text.count("\n", 0, example.start()) + 2, language)
+        script = re.search(r"`(?:script/)?(land|init|game)\.py`", words)
+        if script:
+            name = "script/%s.py" % script.group(1).replace("init", name_of(page).replace("-", "_"))
+        write(name, lines, "ab")
+        # A file's name stands in its first line, or in the words before it.
+        file = re.match(r".*(?://|<!--) ([\w/]+\.(?:kfx|[vp]s|xml|sfx|scn|mtl|fev|txg))\b", lines) \
+            or re.match(r"(?s).*`([\w/]+\.%s)`" % language, words)
+        if file and language in ("kfx", "hlsl", "xml", "json", "spr"):
+            file = file.group(1)
+            folder = "shaders/" if language == "hlsl" else "res/shader/" if language == "kfx" and "/" not in file else "res/"
+            write(folder + file, (codecs.BOM_UTF8 if "shader" in folder + file else "") + lines)  # as editors on Windows do
+
+writes_track, = [text for text in map(read, glob.glob("examples/tracks_*.python")) if "gate.trk" in text]
+exec writes_track.split("way = ")[0]  # scene files have it, too
+
+for page, words in own.WORDS.items():
+    assert words in read("%s/docs/%s.md" % (ROOT, page)), words
+
+
+def examples(pattern):
+    return [read(path).replace("example.org", "127.0.0.1:9") for path in sorted(glob.glob("examples/" + pattern))]
 
 
 # kivo.xml, and archives where the loaders look for them
 systems, loaders = examples("settings_*.xml")
 systems = systems.replace('<folder root="%WORK_DIR%/res"/>', loaders)
 others = "".join(examples("sandbox-and-replay_*.xml") + examples("voice_*.xml"))
-write("kivo.xml", re.sub("(?s)<filesystems>.*</filesystems>", lambda _: systems + others, open("kivo.xml").read()))
+write("kivo.xml", re.sub("(?s)<filesystems>.*</filesystems>", lambda _: systems + others, read("kivo.xml")))
 write("data.kpk", packing.archive("ui\\main.xml", "<from_kpk/>"))
 town = zipfile.ZipFile("res/maps/town.zip", "w")
 for name, text in ("a.txt", "from zip"), ("empty.txt", ""), ("twice.txt", "first"), ("twice.txt", "second"):
     town.writestr(name, text)
 town.close()
 
-# The vertex stage of the page, and a pixel stage with the same varyings
-stages = examples("*.hlsl")
-vertex, = [text for text in stages if not text.startswith("// ")]
-varyings = re.search("(?s)BEGIN_VARYINGS.*END_VARYINGS", vertex).group()
-parts = {"shown.vs": vertex, "shown.ps": varyings + "\nvoid Shade() { TARGET(0) = float4(IN(uv) * 0.0, 1.0, 1.0); }\n"}
+# Beside the vertex stage of the page a pixel stage with the same varyings
+varyings = re.search("(?s)BEGIN_VARYINGS.*END_VARYINGS", read("shaders/plain.vs")).group()
+write("shaders/plain.ps", varyings + "\nvoid Shade() { TARGET(0) = float4(IN(uv) * 0.0, 1.0, 1.0); }\n")
 # A stage that places a mesh's vertices itself, by the matrix that its effect gets with the shared functions
-parts["posed.ps"] = parts["shown.ps"]
-parts["posed.vs"] = """BEGIN_INPUTS
+write("shaders/posed.ps", read("shaders/plain.ps"))
+write("shaders/posed.vs", """BEGIN_INPUTS
 #include "mesh_inputs.inc"
 END_INPUTS
 %s
@@ -48,16 +108,9 @@ void Shade()
     SetPosition(mul(float4(Skin(float4(IN(position), 1.0)), 1.0), wvp));
     OUT(uv) = float2(0.0, 0.0);
 }
-""" % varyings
-for text in stages + examples("*.kfx"):  # the others begin with their names
-    if text.startswith("// "):
-        parts[text[3:].split("\n")[0]] = text
-os.mkdir("shaders")
-for name, text in parts.items():
-    folder = "shaders/" if not name.endswith(".kfx") else "res/" if "/" in name else "res/shader/"
-    write(folder + name, codecs.BOM_UTF8 + text)  # as editors on Windows do
-write("res/shader/shown.kfx", """matrix4 wvp : WorldViewProjection;
-technique TShader { pass { VertexShader = "shown.vs" vs_3_0 main; PixelShader = "shown.ps" ps_3_0 main; } }
+""" % varyings)
+write("res/shader/plain.kfx", """matrix4 wvp : WorldViewProjection;
+technique TShader { pass { VertexShader = "plain.vs" vs_3_0 main; PixelShader = "plain.ps" ps_3_0 main; } }
 """)
 write("res/shader/posed.kfx", """#include "../common/shader/lib/mesh.kfx"
 technique TShader { pass { VertexShader = "posed.vs" vs_3_0 main; PixelShader = "posed.ps" ps_3_0 main; } }
@@ -70,8 +123,7 @@ os.symlink(".", "mygame")
 def type_in(command):
     """What it complains of."""
     environment = dict(os.environ, HOME=os.getcwd(), KIVO_PYTHON27=os.environ["PYTHON27"].split("/bin/")[0])
-    folder = os.environ["SUPPORT"] + "/../.."
-    shell = subprocess.Popen(command, shell=True, cwd=folder, env=environment, stderr=subprocess.PIPE)
+    shell = subprocess.Popen(command, shell=True, cwd=ROOT, env=environment, stderr=subprocess.PIPE)
     return shell.communicate()[1]
 
 
@@ -82,13 +134,13 @@ for typed, complaint in (command, ""), (command, ""), (mistaken, "is in the way"
     assert complaint in said and bool(complaint) == bool(said), said
 
 # Every state of the page with each of its values, in an effect that compiles only if all exist; and every word
-page = open(os.environ["SUPPORT"] + "/../../docs/shaders.md").read()
+page = read(ROOT + "/docs/shaders.md")
 rows = [[re.findall("`([^`]+)`", cell) for cell in row] for row in re.findall(r"(?m)^\| (`.*) \| (.*) \|$", page)]
 states = ["%s = %s;" % (name, value) for cells in rows for name in cells[0] for value in cells[1]
           if name.startswith(("RS_", "Sampler"))]
 assert len(states) > 40, states
-write("res/shader/states.kfx", open("res/shader/shown.kfx").read().replace("pass {", "pass { " + " ".join(states)))
-header = open(os.environ["SUPPORT"] + "/../../engine/render/effect/IShaderSemantics.h").read()
+write("res/shader/states.kfx", read("res/shader/plain.kfx").replace("pass {", "pass { " + " ".join(states)))
+header = read(ROOT + "/engine/render/effect/IShaderSemantics.h")
 words = re.search("(?s)## Words and states.*?States stand", page).group()
 for word in re.findall(r"(?m)^\| (`.*) \| ", words):
     for name in re.findall("`([^`]+)`", word):

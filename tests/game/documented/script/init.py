@@ -1,62 +1,49 @@
-# Runs the documentation's examples one after the other. Those of a page share their names, as a reader takes them.
+# The documentation's examples, in one game that grows: in the order of docs/README.md, and on Direct3D in that in which one comes
+# by the pages who follows every link.
 import glob
-import re
-import traceback
 
 import game3d
-import playing
-import render
 
+import first_game
+import own
 import pictures
 import promises
+import reader
 import recipes
-import stage
 
 # These are games of their own: first_game, two_players.
 ELSEWHERE = "first-game", "network"
 
 
 def init(argument):
-    stage.load_plugins()
+    first_game.init(argument)
+    for plugin in reader.PLUGINS:
+        game3d.load_plugin(plugin + ".dll")
 
 
 def start():
-    playing.play(story())
+    first_game.start()
+    reader.begin(story())
 
 
 def story():
-    promised = {}
-    for told in pictures, promises, recipes:
-        for page in told.OF_PAGES:
-            promised[page] = promised.get(page, ()) + told.OF_PAGES[page]
-    pages = dict((page, []) for page in promised)
-    for path in sorted(glob.glob("examples/*.python")):
-        pages.setdefault(re.match(r"examples/(.*)_", path).group(1), []).append(path)
-    for page in sorted(pages):
-        if page not in ELSEWHERE:
-            yield read(page, pages[page], promised.get(page, ()))
-    import world
-    for path in glob.glob("res/fx/effects_*.sfx"):
-        world.sfx(path[4:])  # tells of whatever it does not know
+    order = "clicked" if game3d.get_render_device() == game3d.DEVICE_D3D9 else "listed"
+    with open("examples/%s.txt" % order) as pages:
+        for page in pages.read().split("\n"):
+            if page not in ELSEWHERE:
+                yield read(page)
+    yield reader.knock("everything")
     print "All examples have run."
 
 
-def read(page, examples, promised):
-    names, step = stage.set_up(page), render.logic
-    for path in examples:
-        print "--", path
-        with open(path) as text:
-            example = text.read().replace("https://example.org", "http://127.0.0.1:9")  # where nobody answers
-        try:
-            exec compile(example, path, "exec") in names
-        except Exception:
-            traceback.print_exc()
-        if render.logic != step:
-            render.logic()
-            render.logic = step
-        for _ in range(3):
-            yield
-    for promise in promised:
-        print "--", promise.__name__
-        yield promise(**names)
-    render.render = None
+def read(page):
+    paths = sorted(glob.glob("examples/%s_*.python" % page))
+    made_here = set()
+    own.make(page, reader.names)
+    for path in paths:
+        yield reader.paste(page, path, made_here)
+    for told in pictures, promises, recipes:
+        for promise in told.OF_PAGES.get(page, ()):
+            yield reader.show(promise)
+    if any("ui." in open(path).read() for path in paths):
+        yield reader.knock(page)

@@ -4,16 +4,13 @@ import os
 
 import playing
 from desktop import post, words
-from promises import example, paint_banner, stand_alone
+from promises import differing, leave_only, paint_banner
 
 
-def differing(picture, other):
-    return [(a, b) for a, b in zip(picture.pixels, other.pixels) if a != b]
-
-
-def glass(pane, scene, vector, **names):
-    stand_alone(scene=scene, **names)
-    scene.ambient_color = 0xffffffff
+def glass(pane, stage, vector, **names):
+    pane.remove_from_parent()
+    stage.add_object(pane)
+    stage.ambient_color = 0xffffffff
     pane.visible, pane.position, pane.scale = False, vector(0.5, 0.5, -1), vector(0.5, 0.5, 0.5)
     yield
     plain = yield playing.look()
@@ -25,13 +22,13 @@ def glass(pane, scene, vector, **names):
     assert set(bent.pixels) - set(plain.pixels) < set(bent.pixels) and not bent.count(0)
 
 
-def ember(game3d, world, scene, vector, **names):
-    with open("res/fx/ember.sfx", "w") as made:
-        made.write("<FxGroup>%s</FxGroup>" % example("shaders_*.xml"))
-    effect, greens = world.sfx("fx/ember.sfx", scene=scene), []
+def ember(game3d, world, stage, vector, **names):
+    effect, greens = world.sfx("ember.sfx", scene=stage), []
     effect.position = vector(0, 0.5, -3)
     for time in 0.2, 1.5:
+        game3d.set_scene_delta_time(1000 / 30.0)
         yield playing.until(lambda: effect.cur_time > time)
+        game3d.set_scene_delta_time(0)
         game3d.set_global_speed_rate(0)  # a busy machine draws later
         seen = yield playing.look()
         game3d.set_global_speed_rate(1)
@@ -42,14 +39,13 @@ def ember(game3d, world, scene, vector, **names):
     assert greens[0] > 2 * greens[1], greens
 
 
-def states(crate, scene, **names):
+def states(crate, stage, **names):
     """All exist, and what a pass says of blending holds in an opaque material, too."""
     assert crate.all_materials.set_technique(1, "shader/states.fx::TShader")
-    stand_alone(scene=scene, **names)
-    scene.background_color = 0xff800000
+    stage.background_color = 0xff800000
     added = "pass { RS_Blend = true; RS_BlendSrcFactor = FactorOne; RS_BlendDstFactor = FactorOne;"
-    with open("res/shader/shown.kfx") as shown, open("res/shader/added.kfx", "w") as made:
-        made.write(shown.read().replace("pass {", added))
+    with open("res/shader/plain.kfx") as plain, open("res/shader/added.kfx", "w") as made:
+        made.write(plain.read().replace("pass {", added))
     crate.all_materials.set_technique(1, "shader/added.fx::TShader")
     crate.all_materials.transparent_mode = 1
     yield
@@ -57,15 +53,17 @@ def states(crate, scene, **names):
     assert seen.at(48, 32) == 0x8000ff, hex(seen.at(48, 32))
 
 
-def painting(cc, canvas, before, copy, zidaruz, **names):
-    zidaruz.clear_post_ui_process()
+def painting(cc, ui, paper, before, copy, stage, crate, **names):
+    crate.visible = False
+    leave_only(ui, paper)
+    paper.setPosition(48, 32)
     spots = (14, 48), (24, 40), (60, 40)  # red, erased, never painted
     yield
     erased = yield playing.look()
-    copy(before, canvas)
+    copy(before, paper)
     yield
     undone = yield playing.look()
-    image = canvas.newImage()
+    image = paper.newImage()
     assert image.saveToFile("painted.png", False)
     image.release()
     read = cc.Image.create()
@@ -83,9 +81,7 @@ def painting(cc, canvas, before, copy, zidaruz, **names):
     assert seen.at(*spots[2]) == undone.at(*spots[2]) and seen.at(60, 24) == 0x0000ff, hex(seen.at(60, 24))
 
 
-def pixels(minimap, text, cc, world2d, vector2, **names):
-    stand_alone(cc=cc, **names)
-    text.visible = False
+def pixels(minimap, stage, cc, world2d, vector2, **names):
     canvas, shown = world2d.canvas(), world2d.image2d(minimap, "minimap")
     canvas.add_object(shown)
     shown.position = vector2(48, 32)
@@ -114,22 +110,22 @@ def screenshots(**names):
 
 def fog_of_war(scene, camera, vector, world, **names):
     """Effects show below it."""
-    stand_alone(scene=scene, camera=camera, vector=vector, **names)
     scene.background_color = 0xff808080
     camera.set_placement(vector(-21.5, 10, 11.5), vector(0, -1, 0), vector(0, 0, 1))
     yield
     seen = yield playing.look()
     assert seen.at(48, 32) > 0x404040 and seen.at(2, 2) == 0, (hex(seen.at(48, 32)), hex(seen.at(2, 2)))
     write_still()
-    world.sfx("fx/still.sfx", scene=scene).position = vector(-21.5, 1, 11.5)
+    puff = world.sfx("fx/still.sfx", scene=scene)
+    puff.position = vector(-21.5, 1, 11.5)
     yield
     yield
     shot = yield playing.look()
+    puff.destroy()
     assert shot.at(48, 32) != seen.at(48, 32)
 
 
-def hard_pixels(hard, render, world2d, vector2, **names):
-    stand_alone(**names)
+def hard_pixels(hard, render, world2d, vector2, stage, **names):
     picture = render.texture.create_empty(2, 2, render.PIXEL_FMT_A8R8G8B8)
     colours = picture.get_data()
     for index, colour in enumerate((0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffff00)):
@@ -146,17 +142,17 @@ def hard_pixels(hard, render, world2d, vector2, **names):
     assert counts[0] > 100 and counts[1] == 4, counts
 
 
-def flat_view(scene, camera, vector, **names):
+def flat_view(stage, view, vector, **names):
     def spread():
-        near, far = [camera.world_to_screen(vector(0.5, 0, z)) for z in (0, 50)]
+        near, far = [view.world_to_screen(vector(0.5, 0, z)) for z in (0, 50)]
         return abs(near[0] - far[0])
-    camera.set_placement(vector(0, 0, -10), vector(0, 0, 1), vector(0, 1, 0))
-    camera.set_ortho(96 / 50.0, 64 / 50.0, 1, 100)
+    view.set_placement(vector(0, 0, -10), vector(0, 0, 1), vector(0, 1, 0))
+    view.set_ortho(96 / 50.0, 64 / 50.0, 1, 100)
     yield
     assert spread() < 0.01
-    right = camera.world_to_screen(vector(0.5, 0, 0))[0] - camera.world_to_screen(vector(0, 0, 0))[0]
+    right = view.world_to_screen(vector(0.5, 0, 0))[0] - view.world_to_screen(vector(0, 0, 0))[0]
     assert abs(right - 25) < 0.01, right
-    camera.aspect = 1.5
+    view.aspect = 1.5
     yield
     assert spread() > 1
 
@@ -187,17 +183,16 @@ def sheets(render, **names):
 
 def write_still():
     with open("res/fx/still.sfx", "w") as made:
-        made.write('<FxGroup><Sprite Texture="puff.png" Radius="1" FxLifeSpan="9"/></FxGroup>')
+        made.write('<FxGroup><Sprite Texture="camp/puff.png" Radius="1" FxLifeSpan="9"/></FxGroup>')
 
 
-def effects_in_a_pause(game3d, crate, world, scene, vector, **names):
-    stand_alone(scene=scene, world=world, vector=vector, **names)
+def effects_in_a_pause(game3d, crate, world, stage, vector, **names):
     crate.visible = False
     write_still()
     game3d.set_global_speed_rate(0)
     yield
     plain = yield playing.look()
-    puff = world.sfx("fx/still.sfx", scene=scene)
+    puff = world.sfx("fx/still.sfx", scene=stage)
     puff.position, shows = vector(0, 0.5, 0), []
     for _ in range(2):
         yield
@@ -210,45 +205,42 @@ def effects_in_a_pause(game3d, crate, world, scene, vector, **names):
     alive = [puff]
     try:
         while len(alive) < 2000:
-            alive.append(world.sfx("fx/still.sfx", scene=scene))
+            alive.append(world.sfx("fx/still.sfx", scene=stage))
     except RuntimeError:
         assert len(alive) == 1000, len(alive)
     for one in alive:
         one.destroy()
 
 
-def smoke(game3d, scene, camera, vector, world, **names):
+def smoke(game3d, stage, view, vector, world, **names):
     """It rises well above its chimney."""
-    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
-    camera.set_placement(vector(100, 2, -6), vector(0, 0, 1), vector(0, 1, 0))
-    path, = [path for path in glob.glob("res/fx/effects_*.sfx") if 'Name="smoke"' in open(path).read()]
+    view.set_placement(vector(100, 2, -6), vector(0, 0, 1), vector(0, 1, 0))
     game3d.set_scene_delta_time(1000 / 30.0)
-    rising = world.sfx(path[4:], scene=scene)
+    rising = world.sfx("smoke.sfx", scene=stage)
     rising.position = vector(100, 0, 0)
     while rising.cur_time < 4:
         yield
     seen = yield playing.look()
     rising.destroy()
     game3d.set_scene_delta_time(0)
-    top, two_metres = seen.box(seen.at(0, 0))[1], camera.world_to_screen(vector(100, 2, 0))[1]
+    top, two_metres = seen.box(seen.at(0, 0))[1], view.world_to_screen(vector(100, 2, 0))[1]
     assert top < two_metres, (top, two_metres)
 
 
-def merged_effects(scene, camera, vector, world, render, **names):
+def merged_effects(stage, view, vector, world, render, **names):
     """Before a pane that is nearer, unless they say otherwise."""
-    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
-    with open("res/common/shader/pane.kfx", "w") as made:
-        made.write(example("marks_*.kfx").replace("MUL_TEXTURE", "MUL_DIFFUSE"))
-    pane = world.primitives(scene)
+    with open("res/common/shader/veil.kfx") as veil, open("res/common/shader/pane.kfx", "w") as made:
+        made.write(veil.read().replace("MUL_TEXTURE", "MUL_DIFFUSE"))
+    pane = world.primitives(stage)
     pane.create_poly4([((-2, 2, 0), (2, 2, 0), (2, -2, 0), (-2, -2, 0), 0xe000ff00)])
     pane.position = vector(100, 0, -2)
     pane.set_technique(render.technique(1, "common/shader/pane.fx", "TShader"))
-    camera.set_placement(vector(100, 0, -6), vector(0, 0, 1), vector(0, 1, 0))
+    view.set_placement(vector(100, 0, -6), vector(0, 0, 1), vector(0, 1, 0))
     reds = []
     for name, more in ("merged", ""), ("placed", 'CanMergeRender="false"'):
         with open("res/fx/%s.sfx" % name, "w") as made:
-            made.write('<FxGroup><Sprite Texture="puff.png" BlendMode="0" Radius="1" FxLifeSpan="9" %s/></FxGroup>' % more)
-        puff = world.sfx("fx/%s.sfx" % name, scene=scene)
+            made.write('<FxGroup><Sprite Texture="camp/puff.png" BlendMode="0" Radius="1" FxLifeSpan="9" %s/></FxGroup>' % more)
+        puff = world.sfx("fx/%s.sfx" % name, scene=stage)
         puff.position = vector(100, 0, 2)
         yield
         yield
@@ -259,19 +251,18 @@ def merged_effects(scene, camera, vector, world, render, **names):
     assert reds[0] > 150 and reds[1] < 60, reds
 
 
-def fast_emitters(game3d, scene, camera, vector, world, **names):
+def fast_emitters(game3d, stage, view, vector, world, **names):
     """A unit a frame: in heaps, or all along the way."""
-    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
-    camera.set_placement(vector(100, 14, 0), vector(0, -1, 0), vector(0, 0, 1))
+    view.set_placement(vector(100, 14, 0), vector(0, -1, 0), vector(0, 0, 1))
     with open("res/fx/jet.sfx", "w") as made:
-        made.write('<FxGroup><ParticleSystem Texture="puff.png" BlendMode="0" FxLifeSpan="9" ParticlesPerSecond="600" '
+        made.write('<FxGroup><ParticleSystem Texture="camp/puff.png" BlendMode="0" FxLifeSpan="9" ParticlesPerSecond="600" '
                    'EmissionType="1" MinSpriteVelocity="0" MaxSpriteVelocity="0" MinRadius="0.1" MaxRadius="0.1" '
                    'MinSpriteLifespan="9" MaxSpriteLifespan="9"><SpriteScaleFrame><Frame Time="0" Value="1"/>'
                    '</SpriteScaleFrame></ParticleSystem></FxGroup>')
     game3d.set_scene_delta_time(1000 / 30.0)
     plain, columns = (yield playing.look()), []
     for speed in 0, -30:
-        jet = world.sfx("fx/jet.sfx", scene=scene)
+        jet = world.sfx("fx/jet.sfx", scene=stage)
         jet.position = vector(93, 0, 0)
         yield
         while jet.cur_time < 0.45:
@@ -285,17 +276,17 @@ def fast_emitters(game3d, scene, camera, vector, world, **names):
     assert columns[1] > 2 * columns[0] > 0, columns
 
 
-def tracks_of_wheels(scene, world, camera, vector, **names):
+def tracks_of_wheels(stage, world, view, vector, **names):
     """Seen from above: wide are those that face the camera, and those along x."""
-    camera.set_placement(vector(90, 8, 0), vector(0, -1, 0), vector(0, 0, 1))
+    view.set_placement(vector(90, 8, 0), vector(0, -1, 0), vector(0, 0, 1))
     for kind, spelt, wide in ("PolyTube", "Allignment", (0, 3)), ("PolyTubeEx", "Alignment", (0, 2)):
         for value in range(4):
             with open("res/fx/%s%d.sfx" % (kind, value), "w") as made:
-                made.write('<FxGroup><%s %s="%d" FxLifeSpan="9" SectionLifespan="9" Texture="panel.png" %s/></FxGroup>' % (
+                made.write('<FxGroup><%s %s="%d" FxLifeSpan="9" SectionLifespan="9" Texture="menu/panel.png" %s/></FxGroup>' % (
                     kind, spelt, value, 'Width="1"' if kind == "PolyTubeEx" else
                     'TrailWidth="1" TrailLength="9" NodeLen="0.1"'))
             plain = yield playing.look()
-            trail = world.sfx("fx/%s%d.sfx" % (kind, value), scene=scene)
+            trail = world.sfx("fx/%s%d.sfx" % (kind, value), scene=stage)
             for step in range(20):
                 trail.position = vector(90, 0, step * 0.2 - 2)
                 yield
@@ -304,16 +295,15 @@ def tracks_of_wheels(scene, world, camera, vector, **names):
             assert (seen != plain) == (value in wide), (kind, value)
 
 
-def hopping_pictures(scene, camera, vector, world, **names):
+def hopping_pictures(stage, view, vector, world, **names):
     """The curve moves its halves, a red one and a blue one."""
-    stand_alone(scene=scene, camera=camera, vector=vector, world=world, **names)
-    scene.ambient_color = 0xffffffff
+    stage.ambient_color = 0xffffffff
     paint_banner("hopping", 64, 32, lambda x, y: (0, 0, 255, 255) if x < 32 else (255, 0, 0, 255),
                  '<TextureStageState TextureTrans="True"><Stage0 TextureTrans="True" UScale="1" VScale="1" UTime="2000" '
                  'TextureAnim="True" USpeed="1" UVOffsetCurvePath="hop.xml" UVOffsetCurveName="hop"/></TextureStageState>')
-    banner = world.model("hopping.gim", scene)
+    banner = world.model("hopping.gim", stage)
     banner.position = vector(150, 0, 0)
-    camera.set_placement(vector(150, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    view.set_placement(vector(150, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
     firsts = set()
     for _ in range(400):
         yield
@@ -325,12 +315,13 @@ def hopping_pictures(scene, camera, vector, world, **names):
     raise AssertionError(map(hex, firsts))
 
 
-def land(start, walk, height, LAKE, render, zidaruz, vector, **names):
+def land(render, vector, **names):
     """From a meadow one sees a lake in front of hills, and trees on them. The way over there leads round it."""
-    zidaruz.clear_post_ui_process()
+    import your_land
     step = render.logic
-    start()
-    render.logic, scene = step, start.func_globals["scene"]
+    your_land.start()
+    render.logic, scene, walk = step, your_land.scene, your_land.walk
+    from land import LAKE, height
     walk()
     yield
     yield playing.until(lambda: scene.get_progress() == 1)
@@ -357,7 +348,7 @@ def land(start, walk, height, LAKE, render, zidaruz, vector, **names):
 
 
 OF_PAGES = {
-    "README": (painting,),
+    "uikit": (painting,),
     "effect-kinds": (tracks_of_wheels,),
     "effects": (sheets, smoke, effects_in_a_pause, merged_effects, fast_emitters),
     "how-do-i": (flat_view, sharp_letters),

@@ -29,7 +29,7 @@ def axes(camera, **names):
     assert abs(moved_and_turned.translation.x) < 0.01
 
 
-def turns(camera, hero, crate, world, **names):
+def turns(view, hero, crate, stage, world, **names):
     def is_same(a, b):
         return (a - b).length < 1e-4
 
@@ -47,9 +47,9 @@ def turns(camera, hero, crate, world, **names):
     assert abs(level.right.y) < 1e-6
     y, z, x = matrix.make_rotation_y(0.5), matrix.make_rotation_z(0.7), matrix.make_rotation_x(0.3)
     assert is_same((y * z * x).forward, rotation_to_matrix(euler_to_rotation(vector(0.3, 0.5, 0.7))).forward)
-    camera.set_placement(vector(0, 9, 0), vector(0, -1, 0), vector(0, 0, 1))
-    assert is_same(camera.rotation_matrix.up, vector(0, 0, 1))
-    sword = world.model("yard/crate.gim", None)
+    view.set_placement(vector(0, 9, 0), vector(0, -1, 0), vector(0, 0, 1))
+    assert is_same(view.rotation_matrix.up, vector(0, 0, 1))
+    sword = world.model("camp/crate.gim", None)
     sword.set_parent(crate)
     sword.position, sword.rotation_matrix, crate.scale = vector(1, 0, 0), y, vector(-1, 1, 1)
     assert is_same(sword.world_position - crate.world_position, vector(-1, 0, 0))
@@ -68,8 +68,8 @@ def touch(game3d, fingers, **names):
     yield
 
 
-def pause(game3d, world, scene, **names):
-    fire = world.sfx("fx/fire.sfx", scene=scene)
+def pause(game3d, world, stage, **names):
+    fire = world.sfx("camp/fire.sfx", scene=stage)
     for _ in range(5):
         yield
     game3d.set_global_speed_rate(0)
@@ -85,10 +85,10 @@ def pause(game3d, world, scene, **names):
     assert fire.cur_time > time
 
 
-def second_scene(picture, world2d, render, draw, **names):
-    render.render = draw  # the mirror has taken its place
+def second_scene(photo, world2d, render, take_photo, stage, **names):
+    render.render = take_photo
     canvas = world2d.canvas()
-    canvas.add_object(world2d.image2d(picture, "picture"))
+    canvas.add_object(world2d.image2d(photo, "photo"))
     yield
     seen = yield playing.look()
     assert seen.count(0x405060) and len(set(seen.pixels)) > 30  # of the wood
@@ -97,27 +97,32 @@ def second_scene(picture, world2d, render, draw, **names):
     assert abs(wide - high) < 2, (wide, high, "the crate is a cube")
 
 
-def gun(scene, camera, gun, render, world, draw_hands, **names):
+def gun(game3d, scene, camera, gun, render, world, draw_hands, **names):
     """It shows before a wall that is nearer than the depths of its own scene say."""
-    wall = world.model("yard/crate.gim", scene)
+    render.post_world_render = draw_hands
+    wall = world.model("camp/crate.gim", scene)
     wall.position, wall.scale = vector(300, 0, 0), vector(9, 9, 1)
     camera.set_placement(vector(300, 2, -2), vector(0, 0, 1), vector(0, 1, 0))
+    yield
+    game3d.set_global_speed_rate(0)  # the rest stands still
     held = yield playing.look()
     del render.post_world_render
     bare = yield playing.look()
+    game3d.set_global_speed_rate(1)
     changed = [index for index, pixel in enumerate(held.pixels) if pixel != bare.pixels[index]]
     assert len(changed) > 100 and min(changed) > 32 * 96, (len(changed), min(changed), "it is held below the middle")
     assert max(held.pixels[index] for index in changed) > 0x400000, "it has light"
 
 
-def mirror(scene, camera, hero, glass, **names):
+def mirror(scene, camera, world, glass, reflect, render, **names):
     """Who stands behind the eye, lower and further right, is seen lower and further right."""
-    scene.ambient_color = 0xffffffff
+    render.render, scene.ambient_color = reflect, 0xffffffff
     glass.position = vector(200, 50, 0)
     camera.set_placement(vector(200, 50, -2), vector(0, 0, 1), vector(0, 1, 0))
-    hero.position = vector(201, 48.1, -4)
+    man = world.model("hero/hero.gim", scene)
+    man.position = vector(201, 48.1, -4)
     pictures = []
-    for hero.visible in False, True:
+    for man.visible in False, True:
         pictures.append((yield playing.look()))
     changed = [index for index, pixel in enumerate(pictures[0].pixels) if pixel != pictures[1].pixels[index]]
     assert len(changed) > 50, len(changed)
@@ -134,20 +139,20 @@ def aiming(render, hero, arm, aim, **names):
             heights.append(hero.get_bone_matrix(arm, 1).forward.y)
     render.render = draw
     yield playing.look()
-    assert abs(heights[-3]) < 0.01 and abs(heights[-1] - math.sin(0.5)) < 0.01, heights
+    assert abs(math.asin(heights[-1]) - math.asin(heights[-3]) - 0.5) < 0.01, heights
 
 
-def waving(hero, animator, body, **names):
+def waving(hero, animator, layers, **names):
     """His legs walk on."""
-    animator.SetAnimationTree(body)  # aiming has played a clip
-    poses = {"left leg": set(), "right arm": set()}
+    animator.SetAnimationTree(layers)  # aiming has played a clip
+    poses = {"left thigh": set(), "left arm": set(), "right arm": set()}  # how far each leans ahead
     for _ in range(60):
         yield
         for bone, turns in poses.items():
             axes = rotation_to_matrix(hero.get_bone_prs(hero.get_bone_by_name(bone))[1])
-            turns.add((round(axes.forward.y, 2), round(axes.right.y, 2)))
-    assert len(poses["left leg"]) > 9, "he walks"
-    assert max(abs(aside) for ahead, aside in poses["right arm"]) > 0.3, "and lifts his arm"
+            turns.add(axes.forward.y)
+    swings = dict((bone, max(turns) - min(turns)) for bone, turns in poses.items())
+    assert swings["left thigh"] > 0.3 and swings["left arm"] > 0.3 and swings["right arm"] < 0.05, swings
 
 
 def car(scene, collision, car, put_back, **names):
@@ -165,15 +170,16 @@ def car(scene, collision, car, put_back, **names):
     assert (car.position - place).length < 0.3, (car.position, place)
 
 
-def walking(hero, goal, nav, **names):
-    end = nav.get_path("people", hero.position, goal)[-1]
+def walking(hero, nav, **names):
+    end = nav.get_path("people", hero.position, vector(0, 0, 2))[-1]
     yield playing.until(lambda: not hero.is_auto_moving)
-    assert (hero.position - end).length < 0.1, (hero.position, end)
+    missed = hero.position - end
+    assert abs(missed.x) + abs(missed.z) < 0.1 and abs(missed.y) < 0.2, (hero.position, end)  # the mesh lies above the ground
 
 
-def steering(steer, world, scene, nav, hero, vector, **names):
+def steering(steer, world, scene, nav, hero, **names):
     """Who begins 20 cm beside the mesh goes along a thin wall that stands askew, and round its end, in slow frames too."""
-    ground, wall = [world.model("yard/crate.gim", scene) for _ in range(2)]
+    ground, wall = [world.model("camp/crate.gim", scene) for _ in range(2)]
     ground.position, ground.scale = vector(600, -1, 0), vector(20, 1, 20)
     wall.position, wall.scale = vector(600, 1, 0), vector(3, 1, 0.05)
     wall.rotate_y(0.5)
@@ -191,11 +197,11 @@ def steering(steer, world, scene, nav, hero, vector, **names):
     yield
 
 
-def narrow_doors(world, scene, nav, vector, **names):
+def narrow_doors(world, scene, nav, **names):
     """The sample's people pass a door of 1.2 m, and end before one of 0.9."""
-    ground = world.model("yard/crate.gim", scene)
+    ground = world.model("camp/crate.gim", scene)
     ground.position, ground.scale = vector(500, -1, 0), vector(20, 1, 20)
-    walls = [world.model("yard/crate.gim", scene) for _ in range(2)]
+    walls = [world.model("camp/crate.gim", scene) for _ in range(2)]
     for model in [ground] + walls:
         model.set_detour_attr(world.DETOUR_MODEL_GEOM, 0)
     nav.add_mesh("doors")
@@ -214,7 +220,7 @@ def ways(nav, crate, **names):
     assert way  # there is none off the mesh
 
 
-def banner(scene, camera, vector, banner, **names):
+def banner(scene, camera, banner, **names):
     scene.ambient_color = 0xffffffff
     banner.position = vector(90, 0, 0)
     camera.set_placement(vector(90, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
@@ -230,14 +236,16 @@ def banner(scene, camera, vector, banner, **names):
     assert boxes[0][0] > boxes[1][0], boxes  # its tip leans to the left
 
 
-def banner_creaks_and_glides(world, scene, vector, banner, **names):
+def banner_creaks_and_glides(game3d, world, scene, banner, **names):
     creaks = []
     banner.register_anim_key_event("sway", "creak", lambda *told: creaks.append(told))
     banner.play_animation("sway")
     copy_banner("glide", lambda text: text.replace("banner.gis", "glide.gis"))
     glider = world.model("glide.gim", scene)
     assert glider.play_animation("glide")
+    game3d.set_scene_delta_time(1000 / 30.0)
     yield playing.until(lambda: glider.position.z > 1.5 and creaks)
+    game3d.set_scene_delta_time(0)
     assert creaks[0] == (banner, "sway", "creak"), creaks
 
 
@@ -277,21 +285,23 @@ def paint_banner(name, width, height, paint, states=""):
         out.write(b"".join(pack("4B", *paint(x, y)) for y in range(height) for x in range(width)))
 
 
-def calm_in_the_distance(scene, camera, vector, world, **names):
+def calm_in_the_distance(stage, view, crate, world, **names):
     paint_banner("striped", 128, 128, lambda x, y: (255 * (x % 2), 0, 255 * (1 - x % 2), 255))  # finer than the pixels
-    world.model("striped.gim", scene).position = vector(110, 0, 0)
-    camera.set_placement(vector(110, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    stage.ambient_color = 0xffffffff
+    world.model("striped.gim", stage).position = vector(110, 0, 0)
+    view.set_placement(vector(110, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
     yield
     seen = yield playing.look()
     assert seen.count(0x800080) > 500, set(seen.pixels)
 
 
-def dense_in_the_distance(scene, camera, vector, world, **names):
+def dense_in_the_distance(stage, view, world, **names):
     leaves = random.Random(1).sample(range(25 * 31), 155)  # a fifth of the picture, the rest is black
-    paint_banner("hedge", 125, 93, lambda x, y: (0, 255, 0, 255) if x // 5 * 31 + y // 3 in leaves else (0, 0, 0, 0),
+    paint_banner("bush", 125, 93, lambda x, y: (0, 255, 0, 255) if x // 5 * 31 + y // 3 in leaves else (0, 0, 0, 0),
                  '<RenderStates AlphaRef="128"/>')
-    world.model("hedge.gim", scene).position = vector(130, 0, 0)
-    camera.set_placement(vector(130, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    stage.ambient_color = 0xffffffff
+    world.model("bush.gim", stage).position = vector(130, 0, 0)
+    view.set_placement(vector(130, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
     yield
     seen = yield playing.look()
     drawn = [pixel for pixel in seen.pixels if pixel != seen.at(0, 0)]
@@ -308,15 +318,15 @@ def example(pattern, part=""):
 def leaves(render, world, scene, **names):
     material = render.material("tree/leaves.mtl")
     assert material.get_technique_name() == r"common\shader\model.fx::TShader"
-    assert material.get_texture("Tex0") == r"tree\leaves.png"
+    assert material.get_texture("Tex0") == r"land\reeds.png"
     assert (material.transparent_mode, material.alpha_ref) == (3, 128)
     for suffix in "gim", "mesh":
-        shutil.copy("res/yard/crate." + suffix, "res/hedge." + suffix)
+        shutil.copy("res/camp/crate." + suffix, "res/hedge." + suffix)
     with open("res/hedge.mtg", "w") as made:
         made.write(r'<Kivo><MaterialGroup Version="0,0,1,3" MaterialCount="1">'
                    r'<Material_0 Type="128" FileName="tree\leaves.mtl"/></MaterialGroup></Kivo>')
     hedge = world.model("hedge.gim", scene)
-    assert hedge.get_sub_material(0).get_texture("Tex0") == r"tree\leaves.png"
+    assert hedge.get_sub_material(0).get_texture("Tex0") == r"land\reeds.png"
 
 
 def profile(game3d, end_profile, **names):
@@ -338,22 +348,13 @@ def archives(game3d, **names):
     assert zipimport.zipimporter("res/maps/town.zip").get_data("a.txt") == "from zip"
 
 
-def clear_ui(cc, **names):
-    director = cc.Director.getInstance()
-    (director.replaceScene if director.getRunningScene() else director.runWithScene)(cc.Scene.create())
+def leave_only(ui, *nodes):
+    for node in ui.getChildren():
+        node.setVisible(node in nodes)
 
 
-def stand_alone(scene, camera, hero, **names):
-    """Leaves the crate in front of a plain background."""
-    clear_ui(**names)
-    scene.background_color = 0xff203040
-    hero.visible = False
-    camera.set_placement(vector(0, 0.5, -6), vector(0, 0, 1), vector(0, 1, 0))
-
-
-def shader(crate, **names):
-    stand_alone(**names)
-    for name in "shown", "posed":
+def shader(crate, stage, **names):
+    for name in "plain", "posed":
         assert crate.all_materials.set_technique(1, "shader/%s.fx::TShader" % name)
         yield
         yield
@@ -361,13 +362,13 @@ def shader(crate, **names):
         assert (seen.at(0, 0), seen.at(48, 32)) == (0x203040, 0x0000ff), (name, hex(seen.at(0, 0)), hex(seen.at(48, 32)))
 
 
-def pipeline(render, **names):
+def pipeline(render, stage, **names):
     """The engine's own comes back behind it."""
-    stand_alone(**names)
     render.set_post_process_active("bloom", False, 0)
     yield
     yield
     sharp = yield playing.look()
+    os.mkdir("res/common/pipeline")
     path = "res/common/pipeline/pipeline.xml"
     with open(path, "w") as made:
         made.write(example("post-processing_*.xml"))
@@ -383,8 +384,7 @@ def pipeline(render, **names):
     render.reload_post_process()
 
 
-def whole_scene(world, vector, **names):
-    clear_ui(**names)
+def whole_scene(world, **names):
     scene = world.scene("maps/shop.scn")
     world.set_active_scene(scene)
     camera = scene.create_camera(True)
@@ -413,8 +413,7 @@ def ranges(world, **names):
     yield
 
 
-def torch(world, vector, **names):
-    clear_ui(**names)
+def torch(world, **names):
     scene = world.scene("maps/shop.scn")
     world.set_active_scene(scene)
     scene.ambient_color = 0xff000000
@@ -429,17 +428,20 @@ def torch(world, vector, **names):
     assert reds[0] > 20 and reds[1:] == [0, 0], reds
 
 
-def cutscene(scene, world, vector, ends_after, track, cars, camera, **names):
+def cutscene(scene, world, ends_after, track, cars, camera, **names):
     assert ends_after == 3000
+    camera.set_placement(vector(0, 0, 0), vector(0, 0, 1), vector(0, 1, 0))
+    assert scene.attach_to_track(camera, "gate.trk")
+    yield playing.until(lambda: camera.world_position.z > -8.9)
     place = camera.world_position
     assert abs(place.x + 2 - place.y) < 0.01 and place.z < -4, place
     way = world.track("gate.trk")
     assert (way.get_position(500) - vector(0, 2, -7)).length < 0.01
-    with open("res/flight/short.trk", "wb") as made:
+    with open("res/short.trk", "wb") as made:
         made.write(track([0, 30], [(0, 0, 0), (4, 0, 0)]))
-    eagle = world.model("yard/crate.gim", scene)
-    scene.create_track("flight/short.trk")
-    scene.attach_to_track(eagle, "flight/short.trk")
+    eagle = world.model("camp/crate.gim", scene)
+    scene.create_track("short.trk")
+    scene.attach_to_track(eagle, "short.trk")
     yield playing.until(lambda: eagle.world_position.x == 4)
     for _ in range(9):
         yield
@@ -447,41 +449,44 @@ def cutscene(scene, world, vector, ends_after, track, cars, camera, **names):
     assert len(set((car.position.x, car.position.z) for car, start in cars)) == len(cars)
 
 
-def fades(scene, camera, vector, hero, fade, sword, **names):
-    clear_ui(**names)
+def fades(game3d, scene, camera, hero, fade, sword, **names):
     scene.ambient_color = 0xffffffff
-    scene.background_color = 0xffff0000
+    scene.background_color = 0xff0000ff
     hero.position = vector(50, 0, 0)
     camera.set_placement(vector(50, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
-
-    def count_reds():  # the background, which shines through
+    yield
+    game3d.set_global_speed_rate(0)  # he stands still
+    for is_fading in True, False:
         yield
-        yield
-        seen = yield playing.look()
-        places = hero.world_position + vector(0, 0.9, 0), sword.world_position
-        colors = [seen.at(*map(int, camera.world_to_screen(place))) for place in places]
-        assert all((color >> 16) - (color >> 8 & 255) > 100 for color in colors) == is_fading, map(hex, colors)
+        armed = yield playing.look()
+        sword.visible = False
+        unarmed = yield playing.look()
+        sword.visible = True
+        coat = armed.at(*map(int, camera.world_to_screen(hero.world_position + vector(0, 0.9, 0))))
+        change = max(abs((a >> shift & 255) - (b >> shift & 255)) for a, b in differing(armed, unarmed) for shift in (16, 8, 0))
+        assert ((coat & 255) - (coat >> 16) > 60) == (change < 80) == is_fading, (is_fading, hex(coat), change)
+        if is_fading:
+            fade.destroy()
+    game3d.set_global_speed_rate(1)
 
-    is_fading = True
-    yield count_reds()
-    fade.destroy()
-    is_fading = False
-    yield count_reds()
+
+def differing(picture, other):
+    return [(a, b) for a, b in zip(picture.pixels, other.pixels) if a != b]
 
 
-def lit_windows(scene, camera, world, vector, shaded_house, **names):
+def lit_windows(stage, view, world, house, **names):
     """Also of what is made of the same file later, or gives up a colour of its own."""
-    scene.ambient_color = 0xff000000
+    stage.ambient_color = 0xff000000
     for is_shaded in False, True:
-        late = world.model("yard/crate.gim", scene)
+        late = world.model("camp/tent.gim", stage)
         late.receive_shadow, late.position = is_shaded, vector(70 + 9 * is_shaded, 0, 0)
-        camera.set_placement(late.position - vector(0, 0, 4), vector(0, 0, 1), vector(0, 1, 0))
+        view.set_placement(late.position + vector(0, 0.5, -4), vector(0, 0, 1), vector(0, 1, 0))
         yield
         yield
         seen = yield playing.look()
         assert seen.at(48, 32) >> 16 > 100, hex(seen.at(48, 32))
     late.all_materials.set_var("DiffuseMtl", (1.0, 0, 0, 1))
-    shaded_house.get_sub_material(0).set_var("EmissiveMtl", (0.0, 0, 0, 1))
+    house.get_sub_material(0).set_var("EmissiveMtl", (0.0, 0, 0, 1))
     late.all_materials.reset()
     yield
     yield
@@ -532,24 +537,37 @@ def press(message, x, y):
     yield
 
 
-def clicks(shop, used, **names):
-    shop.removeFromParent()  # it lies over all
+def clicks(cc, ui, choice, row, **names):
+    leave_only(ui, choice)
+    choice.setPosition(0, 0)
+    told = []
     yield playing.look()
+    place = row.convertToWorldSpace(cc.Vec2(4, 4))
+    place = int(place.x), int(place.y)
     for down in 513, 516:
-        yield press(down, 48, 10)
-        yield press(down + 1, 48, 10)
-    assert used == ["drink", "describe"], used
+        yield press(down, *place)
+        yield press(down + 1, *place)
+        told.append(row.getTitleText())
+    assert told == ["left", "right"], told
 
 
-def grey(programs, potion, **names):
+def grey(cc, ui, choice, programs, row, **names):
+    leave_only(ui, choice)
+    choice.setPosition(0, 0)
     coloured = yield playing.look()
-    potion.setGLProgram(programs.getGLProgram("ShaderPositionTextureColorGray_noMVP"))
+    place = row.convertToWorldSpace(cc.Vec2(4, 4))
+    x, y = int(place.x), 64 - int(place.y)
+    row.setGLProgram(programs.getGLProgram("ShaderPositionTextureColorGray_noMVP"))
     seen = yield playing.look()
-    red, green, blue = [seen.at(48, 54) >> shift & 255 for shift in 16, 8, 0]
-    assert red == green == blue and seen.at(48, 54) != coloured.at(48, 54), (red, green, blue)
+    red, green, blue = [seen.at(x, y) >> shift & 255 for shift in 16, 8, 0]
+    assert red == green == blue and seen.at(x, y) != coloured.at(x, y), (red, green, blue)
 
 
-def cards(hand, table, card, **names):
+def cards(ui, hand, table, card, **names):
+    leave_only(ui, hand, table)
+    hand.setPosition(0, 0)
+    table.setPosition(66, 0)
+    yield playing.look()
     for start, goal, places in ((15, 8), (81, 30), (-1, 0)), ((81, 56), (15, 30), (0, -1)):
         yield press(513, *start)
         yield press(512, 48, 30)
@@ -559,7 +577,9 @@ def cards(hand, table, card, **names):
         yield playing.look()  # the lists are laid out
 
 
-def typewriter(tale, letters, **names):
+def typewriter(ui, tale, letters, **names):
+    leave_only(ui, tale)
+    tale.setPosition(48, 32)
     while not letters[-1].isVisible():
         yield
     seen = yield playing.look()
@@ -567,14 +587,14 @@ def typewriter(tale, letters, **names):
     assert any(red > 220 and blue < 60 for red, green, blue in colors) and any(min(color) > 200 for color in colors)
 
 
-def whole_words(cc, tale, **names):
-    tale.formatText()
-    assert tale.getLineWidths()[0] == cc.Label.createWithTTF("Once ", "DejaVu Sans", 16).getContentSize().width
+def whole_words(cc, song, **names):
+    song.formatText()
+    assert song.getLineWidths()[0] == cc.Label.createWithTTF("Once ", "DejaVu Sans", 16).getContentSize().width
 
 
 def last_keys(canvas, world2d, render, **names):
     """The key that comes twice is reached."""
-    picture = world2d.image2d(render.texture("a.png"), "fading")
+    picture = world2d.image2d(render.texture("menu/panel.png"), "fading")
     canvas.add_object(picture)
     for kind, element, value, first, last in ((world2d.track, "Track", "Position", "0,0,0", "30,0,0"),
                                               (world2d.sfxcolor, "Color", "Color", "255,0,0,0", "0,0,0,0")):
@@ -588,14 +608,15 @@ def last_keys(canvas, world2d, render, **names):
     canvas.remove_object(picture)
 
 
-def ropes(rope, canvas, **names):
+def ropes(rope, canvas, stage, **names):
+    canvas.visible = True
     seen = yield playing.look()
     assert [0xffffff in [seen.at(x, y) for y in 29, 30] for x in (1, 5, 50, 91, 95)] == [0, 1, 1, 1, 0]
     canvas.remove_object(rope)
 
 
-def hills(canvas, world2d, render, **names):
-    height = 8
+def hills(canvas, world2d, render, stage, **names):
+    height, canvas.visible = 8, True
     with open("res/hills.tga", "wb") as out:
         out.write(pack("<3B5x4H2B", 0, 0, 2, 0, 0, 8, height, 32, 40) + "\0\xff\0\0" * 32 + "\0\xff\0\xff" * 32)
     before = yield playing.look()
@@ -609,48 +630,53 @@ def hills(canvas, world2d, render, **names):
     assert seen.at(95, 0) == before.at(95, 0) and seen.at(95, 63) == 0x00ff00, (hex(seen.at(95, 0)), hex(seen.at(95, 63)))
 
 
-def planks(room, crate, plank, drop, dropping, **names):
+def planks(room, brick, plank, drop, dropping, **names):
     def land(y, speed):
-        crate.position, crate.linear_velocity = vector2(0, y), vector2(0, speed)
+        brick.position, brick.linear_velocity = vector2(0, y), vector2(0, speed)
         for _ in range(120):
             room.update(1.0 / 60)
-        return crate.position.y
+        return brick.position.y
 
-    crate.restitution = plank.restitution = 0
+    brick.restitution = plank.restitution = 0
     places = land(2, 0), land(-1, 8)
     assert all(abs(place - 0.6) < 0.05 for place in places), places
-    drop(crate)
+    drop(brick)
     for _ in range(60):
         room.update(1.0 / 60)
-    assert crate.position.y < -1
+    assert brick.position.y < -1
 
 
-def film(media, scene, show, **names):
+def film(media, ui, show, **names):
     player = media.video_player_textured()
     player.video_size_changed_callback = show
     assert player.open("res/cinema/sunset.mp4")
     player.start()
-    yield playing.until(scene.getChildrenCount)
+    others = ui.getChildren()
+    yield playing.until(lambda: ui.getChildrenCount() > len(others))
+    sprite = ui.getChildren()[-1]
+    leave_only(ui, sprite)
+    sprite.setPosition(48, 32)
     yield
     seen = yield playing.look()
     player.reset()
     assert len(set(seen.pixels)) > 100
 
 
-def portraits(portrait, **names):
+def portraits(portrait, zidaruz, **names):
     assert abs(portrait.active_camera.aspect - 1) < 0.01, "0.2 of 96 pixels by 0.3 of 64"
+    zidaruz.render_step.detach_all_render_steps()  # it lies over all
 
 
 OF_PAGES = {
-    "README": (portraits,),
+    "uikit": (portraits,),
     "characters": (aiming, waving),
     "collision": (car,),
     "crash-reports": (crashes,),
-    "how-do-i": (axes, turns, touch, pause, profile, gun, mirror, second_scene, ways),
+    "how-do-i": (axes, turns, touch, pause, profile, gun, mirror, second_scene),
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
-    "navigation": (walking, steering, narrow_doors),
+    "navigation": (ways, walking, steering, narrow_doors),
     "physics2d": (planks,),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene, ranges),

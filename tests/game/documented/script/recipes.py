@@ -3,7 +3,6 @@ import os
 
 import playing
 from math3d import vector
-from promises import stand_alone
 
 
 def background(game3d, on_activated, on_deactivated, **names):
@@ -27,29 +26,28 @@ def new_meshes(scene, new, **names):
     model, solid = new
     hit = scene.scene_col.hit_by_ray(model.position + vector(0, 9, 0), model.position - vector(0, 9, 0))
     assert hit[0] and hit[5] == solid, hit
-    assert not [name for name in os.listdir("res") if name.startswith("hill")]
+    assert not [name for name in os.listdir("res") if name.startswith(("hill1.", "hill2."))]
 
 
-def drag(body, thief, **names):
+def drag(body, hero, **names):
     for x in 0, 5:
-        thief.position = vector(x, 40, 0)
+        hero.position = vector(12 + x, 3, 0)  # beside the ground
         near = 0
         while near < 60:  # in a row, for he swings as he is pulled
             yield
-            hands = [one.get_socket_matrix("hand", 1).translation for one in (body, thief)]
-            near = near + 1 if (hands[0] - hands[1]).length < 0.1 else 0
+            way = body.get_bone_matrix("hip", 1).translation - hero.get_socket_matrix("lantern", 1).translation
+            near = near + 1 if way.length < 1 else 0  # he hangs by his feet
     body.stop_tracking()
-    yield playing.until(lambda: body.get_socket_matrix("hand", 1).translation.y < 30)
+    yield playing.until(lambda: body.get_bone_matrix("hip", 1).translation.y < 0)
 
 
-def hard_models(scene, camera, render, world, cc, **names):
-    stand_alone(scene=scene, camera=camera, cc=cc, **names)
-    scene.ambient_color = 0xffffffff
-    camera.set_placement(vector(90, 0.5, -1.3), vector(0, 0, 1), vector(0, 1, 0))
+def hard_models(stage, view, render, world, cc, **names):
+    stage.ambient_color = 0xffffffff
+    view.set_placement(vector(90, 0.5, -1.3), vector(0, 0, 1), vector(0, 1, 0))
     counts = []
     for filter in 1, 0:
         render.set_sampler_filter(filter)
-        model = world.model("monitor/monitor.gim", scene)
+        model = world.model("monitor/monitor.gim", stage)
         model.position = vector(90, 0, 0.5)
         yield
         yield
@@ -86,9 +84,9 @@ def renderer(choose_renderer, game3d, **names):
             file.write(before)
 
 
-def textures(set_texture_quality, scene, world, **names):
+def textures(set_texture_quality, world, **names):
     counts = []
-    ground = world.scene("meadow/meadow.scn")
+    ground = world.scene("valley.scn")
     camera = ground.create_camera(True)
     world.set_active_scene(ground)
     ground.terrain_range, ground.viewer_position = 50, vector(0, 0, 0)
@@ -102,12 +100,10 @@ def textures(set_texture_quality, scene, world, **names):
         yield
         seen = yield playing.look()
         counts.append(len(set(seen.pixels)))
-    world.set_active_scene(scene)
     assert counts[0] > 1.2 * counts[1] and counts[2] > 1.2 * counts[1], counts
 
 
-def brighter(brightness, scene, zidaruz, **names):
-    stand_alone(scene=scene, **names)
+def brighter(brightness, stage, zidaruz, **names):
     pictures = []
     for gamma in 1, 0.7:
         brightness.set_var("gamma", float(gamma))
