@@ -102,8 +102,12 @@ bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, u
 }
 
 bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon, WindowHandle owner) {
-    if (!OpenWindow(caption, {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED}, size, SDL_WINDOW_SKIP_TASKBAR))
-        return false;
+    // Some window managers show any other kind behind an owner that fills the screen.
+    SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, "_NET_WM_WINDOW_TYPE_DIALOG");
+    const bool isOpen =
+        OpenWindow(caption, {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED}, size, SDL_WINDOW_SKIP_TASKBAR);
+    SDL_ResetHint(SDL_HINT_X11_WINDOW_TYPE);
+    if (!isOpen) return false;
     if (auto picture = detail::SurfaceOf(icon)) SDL_SetWindowIcon(window_, picture.get());
     if (const auto *record = detail::FindWindow(owner)) SDL_SetWindowModalFor(window_, record->sdl);
     SetVisible(true);

@@ -205,6 +205,7 @@ TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgai
     const std::string copy = folder.Path() / "res/picked_image/a_small.png";
     ASSERT_TRUE(window.PickImage(4, 4, 8, 8, answers));
     ASSERT_TRUE(GetsKeyboard("Open"));
+    EXPECT_TRUE(Ask("xprop -name Open _NET_WM_WINDOW_TYPE | grep DIALOG")); // stays before a game that fills the screen
     EXPECT_EQ(Cause("key a period p n g Return"), "0" + copy);
     EXPECT_TRUE(std::filesystem::exists(copy));
     ASSERT_TRUE(GetsKeyboard("Game"));
