@@ -56,6 +56,16 @@ int main(int count, char **arguments) {
     Call("gtk_container_add", window, page);
     Call<unsigned long>(
         "g_signal_connect_data", window, "destroy", +[] { platform::EndProcess(0); }, nullptr, nullptr, 0);
+    // A link that wants a window of its own gets this one. A script's window that is still empty would only wipe it.
+    Call<unsigned long>(
+        "g_signal_connect_data", page, "create",
+        +[](void *page, void *action) {
+            void *request = Call<void *>("webkit_navigation_action_get_request", action);
+            const std::string_view address = Call<const char *>("webkit_uri_request_get_uri", request);
+            if (!address.empty() && address != "about:blank") Call("webkit_web_view_load_request", page, request);
+            return static_cast<void *>(nullptr);
+        },
+        nullptr, nullptr, 0);
     Call("webkit_web_view_load_uri", page, WithScheme(address).c_str());
     Call("gtk_widget_show_all", window);
     Call("gtk_widget_grab_focus", page);

@@ -334,18 +334,28 @@ TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
     EXPECT_FALSE(browser.IsOpen());
 }
 
-TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsAndGoesWithItsPipe) {
+TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsFollowsItsLinksAndGoesWithItsPipe) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "The browser library is for the plain build";
 #endif
     if (!Ask("/sbin/ldconfig -p | grep -F " + std::string(Win32WebBrowser::kLibrary)))
         GTEST_SKIP() << "No browser library";
-    folder.Write("page.html", "<body><script>document.body.style.background = '#12' + '3456'</script>");
+    folder.Write("page.html", "<body><script>document.body.style.background = '#12' + '3456'</script>"
+                              "<a href=next.html target=_blank style='position: fixed; inset: 0'></a>");
+    folder.Write("next.html", "<body style='background: #654321' onclick='window.open(); setTimeout(() => "
+                              "document.body.style.background = `#abcdef`, 500)'>");
     const std::string page = folder.Path() / "page.html";
     FILE *pipe = popen(("echo $$ >id; exec \"" KIVO_PROGRAMS "/webview\" " + page + " 50 50 200 100").c_str(), "we");
     ASSERT_TRUE(RunUntil([&] { return folder.Read("id").ends_with('\n'); }));
-    EXPECT_TRUE(RunUntil([&] { return Count(0x123456, {0, 0, 999, 999}, std::stoi(folder.Read("id"))) == 200 * 100; }));
+    const auto isFilled = [&](uint32_t colour) {
+        return RunUntil([&] { return Count(colour, {0, 0, 999, 999}, std::stoi(folder.Read("id"))) == 200 * 100; });
+    };
+    EXPECT_TRUE(isFilled(0x123456));
     EXPECT_TRUE(IsShown(page));
+    Act(At(page, 100, 50) + "click 1");
+    EXPECT_TRUE(isFilled(0x654321));
+    Act(At(page, 100, 50) + "click 1");
+    EXPECT_TRUE(isFilled(0xabcdef)); // an empty window leaves the page
     EXPECT_EQ(pclose(pipe), 0);
 }
 
