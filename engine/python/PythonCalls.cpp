@@ -2,15 +2,18 @@
 
 #include "engine/common/log/LogPrint.h"
 #include "engine/common/memory/ObjectPool.h"
+#include "engine/framework/Text.h"
 #include "engine/game/IGame.h"
 #include "engine/game/loop/CallbackEvents.h"
 #include "engine/python/Scope.h"
 #include "engine/script/Errors.h"
+#include "engine/script/Mistakes.h"
 #include "engine/script/PyCallback.h"
 #include "engine/script/ScriptCall.h"
 
 #include <cstring>
 #include <frameobject.h>
+#include <map>
 
 namespace kivo::python {
 
@@ -61,6 +64,35 @@ Ref FindFunction(PyObject *module, const char *name, bool mayBeMissing) {
     return Ref::Take(PyObject_GetAttrString(module, name));
 }
 
+// In the author's own modules a function of any name may be for himself: whoever calls it or hands it on holds it or
+// its name, too. What he puts into the client's `render` is for the client.
+bool IsForAuthor(PyObject *members, PyObject *name, PyObject *value) {
+    const auto *function = reinterpret_cast<PyFunctionObject *>(value);
+    const auto *code = reinterpret_cast<PyCodeObject *>(function->func_code);
+    const int ownHolders = 2 + (function->func_name == name) + (code->co_name == name); // 2: the module has both
+    return PyDict_GetItemString(members, "__file__") && Py_REFCNT(name) + Py_REFCNT(value) > ownHolders;
+}
+
+// The game stands still, or does not hear its player, when the author has misspelt what the client calls. Looks a
+// module through whenever it has grown.
+void TellMisspelt(PyObject *module, const char *name) {
+    if (!PyModule_CheckExact(module)) return;
+    PyObject *members = PyModule_GetDict(module), *key, *value;
+    static auto &sizes = *new std::map<std::string, Py_ssize_t, std::less<>>; // by the name that was looked for
+    const auto known = sizes.find(std::string_view(name));
+    if (known != sizes.end() && known->second == PyDict_Size(members)) return;
+    sizes[name] = PyDict_Size(members);
+    for (Py_ssize_t at = 0; PyDict_Next(members, &at, &key, &value);) {
+        const char *member = PyString_Check(key) ? PyString_AS_STRING(key) : "";
+        if (PyMethod_Check(value)) value = PyMethod_GET_FUNCTION(value);
+        if (!PyFunction_Check(value) || !sys::IsMisspelt(member, name) || IsForAuthor(members, key, value)) continue;
+        const auto *code = reinterpret_cast<PyCodeObject *>(PyFunction_GET_CODE(value));
+        const char *owner = PyModule_GetName(module);
+        WarnAuthor("%s, line %d: nobody calls %s.%s; the client calls %s.%s", PyString_AS_STRING(code->co_filename),
+                   code->co_firstlineno, owner, member, owner, name);
+    }
+}
+
 // One letter, for there is one place to write to. Everything but "O" is a copy: the result may die with this call.
 bool IsResultFormat(const char *format) {
     return format && format[0] && !format[1] && std::strchr("ObBhHiIlkLKnfdDc", format[0]);
@@ -89,6 +121,7 @@ int Python::CallFunction(const char *moduleName, const char *functionName, bool 
     const Ref module = ImportModule(moduleName);
     if (!module) return mayBeMissing && TakeMissingModule() ? 0 : -1;
     const Ref function = FindFunction(module.Get(), functionName, mayBeMissing);
+    if (!function && mayBeMissing && !PyErr_Occurred()) TellMisspelt(module.Get(), functionName);
     if (!function) return mayBeMissing && (!PyErr_Occurred() || TakeExpected(PyExc_AttributeError)) ? 0 : -2;
     if (mayBeMissing && function.Get() == Py_None) return 0;
     Ref tuple = Ref::Take(Py_VaBuildValue(format, arguments));

@@ -112,6 +112,32 @@ TEST_F(PythonTest, WhatAGameDoesNotHave) {
     python.Update();
 }
 
+TEST_F(PythonTest, TellsOnceOfAFunctionThatIsNearlyWhatTheClientCalls) {
+    const auto call = [&](const char *module) {
+        python.CallModuleFunction(module, "on_wheel", nullptr, nullptr, "()");
+    };
+    call("game");
+    EXPECT_EQ(Execute("import game\ngame.on_wheels, game.On_Wheel, game.on_reel = 4, str, lambda: None"), "");
+    call("game");
+    EXPECT_EQ(Execute("exec '''def on_heel(): pass\n"
+                      "def no_wheel(): pass\n"
+                      "def walk(): on_heel()\n"
+                      "buttons = [no_wheel]''' in vars(game)"),
+              "");
+    call("game");
+    EXPECT_THAT(Printed(), IsEmpty());
+    EXPECT_EQ(Execute("exec 'def on_wehel(): pass' in vars(game)\n"
+                      "import imp, sys\n"
+                      "def turn(): pass\n"
+                      "view = sys.modules['view'] = imp.new_module('view')\n"
+                      "view.on_whel = turn"),
+              "");
+    for (const char *module : {"game", "game", "view", "view"}) call(module);
+    EXPECT_THAT(Printed(),
+                ElementsAre(HasSubstr(", line 1: nobody calls game.on_wehel; the client calls game.on_wheel"),
+                            HasSubstr(", line 3: nobody calls view.on_whel; the client calls view.on_wheel")));
+}
+
 TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
     EXPECT_EQ(Execute("import game\n"
                       "def fail():\n"
