@@ -3,6 +3,7 @@
 #include "platform/sound/Channel.h"
 #include "platform/sound/Room.h"
 
+#include <map>
 #include <pugixml.hpp>
 
 #include <charconv>
@@ -35,8 +36,8 @@ public:
             Fail(parsed.offset, parsed.description());
         remark = fault_;
         if (!fault_.empty()) return {};
-        for (const std::string &stranger : ListStrangers(document.document_element()))
-            remark += (remark.empty() ? "" : ", ") + stranger;
+        for (const auto &[name, offset] : ListStrangers(document.document_element()))
+            remark += (remark.empty() ? "" : ", ") + name + " (line " + std::to_string(GetLine(offset)) + ')';
         return std::move(project_);
     }
 
@@ -48,20 +49,21 @@ private:
         asked_.insert(attribute.hash_value());
         return attribute;
     }
-    // The attributes that nobody has asked for.
-    Names ListStrangers(Node node) const {
-        Names names;
+    // The attributes that nobody has asked for, and where the element of each first one stands.
+    std::map<std::string, ptrdiff_t> ListStrangers(Node node) const {
+        std::map<std::string, ptrdiff_t> names;
         for (const pugi::xml_attribute attribute : node.attributes())
             if (!asked_.contains(attribute.hash_value()))
-                names.insert(node.name() + ('.' + std::string(attribute.name())));
+                names.emplace(node.name() + ('.' + std::string(attribute.name())), node.offset_debug());
         for (Node child : node) names.merge(ListStrangers(child));
         return names;
     }
 
+    ptrdiff_t GetLine(ptrdiff_t offset) const {
+        return 1 + std::ranges::count(text_.substr(0, size_t(std::max<ptrdiff_t>(offset, 0))), '\n');
+    }
     void Fail(ptrdiff_t offset, const std::string &what) {
-        if (!fault_.empty()) return;
-        const std::string_view before = text_.substr(0, size_t(std::max<ptrdiff_t>(offset, 0)));
-        fault_ = "line " + std::to_string(1 + std::ranges::count(before, '\n')) + ": " + what;
+        if (fault_.empty()) fault_ = "line " + std::to_string(GetLine(offset)) + ": " + what;
     }
     void Fail(Node node, const std::string &what) { Fail(node.offset_debug(), node.name() + (" " + what)); }
     void Refuse(Node node) {

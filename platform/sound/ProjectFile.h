@@ -44,7 +44,7 @@ struct ProjectData {
 };
 
 // Nothing, and the reason, unless all of it is sound. Else the remark names the attributes that mean nothing:
-// "Event.Volme, Cue.Lop".
+// "Event.Volme (line 3), Cue.Lop (line 9)".
 std::optional<ProjectData> ParseProject(std::string_view text, std::string &remark);
 
 } // namespace platform::sound

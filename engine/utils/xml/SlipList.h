@@ -17,25 +17,37 @@ enum XmlMark : uint32_t {
     kStrange = 16, // the reader has looked its name up, and there is no such thing
 };
 
+struct Slip {
+    std::string text;
+    int row; // from 1; 0 when it is not known
+};
+
 // What ListSlips answers, while each kind of document walks over its elements.
 class SlipList {
 public:
     static constexpr size_t kMost = 20; // a file that is something else would fill the log
 
-    explicit SlipList(std::span<const std::string_view> notNeeded) : notNeeded_(notNeeded) {}
+    SlipList(std::span<const std::string_view> notNeeded, bool wantsRows)
+        : wantsRows(wantsRows), notNeeded_(notNeeded) {}
+
+    const bool wantsRows; // which cost a text document as much as reading it
 
     // Whether to go on with what the child holds.
     bool EnterChild(std::string_view element, uint32_t marks, bool isEmpty);
     void AddAttribute(std::string_view element, std::string_view name, uint32_t marks, const XmlValue &value);
     void AddValue(std::string_view element, uint32_t marks, const XmlValue &value);
 
-    std::vector<std::string> Take() { return std::move(lines_); }
+    // Of what is added from now on.
+    void SetRow(int row) { row_ = row; }
+
+    std::vector<Slip> Take() { return std::move(slips_); }
 
 private:
-    void Add(std::string line);
+    void Add(std::string text);
 
     std::span<const std::string_view> notNeeded_;
-    std::vector<std::string> lines_;
+    std::vector<Slip> slips_;
+    int row_ = 0;
 };
 
 } // namespace kivo::utils

@@ -44,19 +44,27 @@ void SlipList::AddValue(std::string_view element, uint32_t marks, const XmlValue
     if (marks & kUnfit) Add(TellUnfit(std::string(element), value));
 }
 
-void SlipList::Add(std::string line) {
-    if (lines_.size() > kMost || std::ranges::count(lines_, line)) return;
-    lines_.push_back(lines_.size() < kMost ? std::move(line) : "there is more that means nothing here");
+void SlipList::Add(std::string text) {
+    if (slips_.size() > kMost || std::ranges::count(slips_, text, &Slip::text)) return;
+    if (slips_.size() == kMost) text = "there is more that means nothing here";
+    slips_.push_back({std::move(text), row_});
 }
 
 } // namespace kivo::utils
 
 namespace kivo::xml {
 
-std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded) {
-    utils::SlipList slips(notNeeded);
+static std::vector<utils::Slip> Collect(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded,
+                                        bool withRows) {
+    utils::SlipList slips(notNeeded, withRows);
     element->CollectSlips(slips);
     return slips.Take();
+}
+
+std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded) {
+    std::vector<std::string> texts;
+    for (utils::Slip &slip : Collect(element, notNeeded, false)) texts.push_back(std::move(slip.text));
+    return texts;
 }
 
 std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
@@ -64,6 +72,10 @@ std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc
     std::vector<std::string> slips = ListSlips(element, notNeeded);
     common::ToldLines &told = common::ToldLines::OfFiles();
     std::erase_if(slips, [&](const std::string &slip) { return !told.Add(std::string(path) + ": " + slip); });
+    if (slips.empty()) return slips;
+    for (const auto &[text, row] : Collect(element, notNeeded, true))
+        if (const auto slip = std::ranges::find(slips, text); row && slip != slips.end())
+            *slip += " (line " + std::to_string(row) + ')';
     return slips;
 }
 

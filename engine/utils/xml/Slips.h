@@ -13,9 +13,9 @@
 //     constexpr std::string_view kNotNeeded[] = {"<Editor>", "Light.Comment", ".Guid"};
 //     xml::WarnOfSlips("Scene file", path, document, kNotNeeded);
 //
-//     [WARNING] Scene file town.scn: <Lihgts> means nothing here
-//     [WARNING] Scene file town.scn: Light.Rnage means nothing here
-//     [WARNING] Scene file town.scn: Light.Range cannot be "far"
+//     [WARNING] Scene file town.scn: <Lihgts> means nothing here (line 4)
+//     [WARNING] Scene file town.scn: Light.Rnage means nothing here (line 7)
+//     [WARNING] Scene file town.scn: Light.Range cannot be "far" (line 9)
 //
 // A name is known once somebody has asked for it, whether it was there or not: an attribute by any getter or
 // HasAttribute, an element by FindChild or in a path. Of a child that is reached by its index only the reader knows
@@ -30,7 +30,7 @@ namespace kivo::xml {
 // looked into such an element, slips in it are told all the same.
 std::vector<std::string> ListSlips(const utils::XmlDoc &element, std::span<const std::string_view> notNeeded = {});
 
-// Those that no earlier call has taken from a file of that path.
+// Those that no earlier call has taken from a file of that path, with the line where each comes first.
 std::vector<std::string> TakeNewSlips(std::string_view path, const utils::XmlDoc &element,
                                       std::span<const std::string_view> notNeeded);
 

@@ -59,10 +59,19 @@ bool TextXmlTree::ParseText(std::string_view text) {
         SetError(TIXML_ERROR_READING_ATTRIBUTES, nullptr, nullptr, TIXML_ENCODING_UNKNOWN);
         return false;
     }
-    // Counting rows and columns is a tenth of the parser's work, and only an error has use for them.
-    if (ParseCopy(text, 0)) return true;
+    // Counting rows and columns is a tenth of the parser's work, and only an error or a slip has use for them.
+    if (ParseCopy(text, 0)) {
+        source_ = text;
+        return true;
+    }
     Clear();
     return ParseCopy(text, kTabSize);
+}
+
+std::unique_ptr<TextXmlTree> TextXmlTree::ParseRows() const {
+    auto tree = std::make_unique<TextXmlTree>();
+    tree->ParseCopy(source_, kTabSize);
+    return tree;
 }
 
 bool TextXmlTree::ParseCopy(std::string_view text, int tabSize) {

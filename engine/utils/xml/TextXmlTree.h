@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <tinyxml.h>
@@ -17,6 +18,9 @@ public:
     // False: ErrorDesc(), ErrorRow() and ErrorCol() tell why.
     bool ParseText(std::string_view text);
 
+    // The same once more, with the row of each element and attribute.
+    std::unique_ptr<TextXmlTree> ParseRows() const;
+
     using TiXmlDocument::ToDocument;
     // The parser asks for it at the start of every element.
     const TiXmlDocument *ToDocument() const override;
@@ -24,6 +28,7 @@ public:
 private:
     bool ParseCopy(std::string_view text, int tabSize); // 0: without positions
 
+    std::string source_;
     std::string *text_ = nullptr; // while parsing
     uintptr_t stackStart_ = 0;
 };

@@ -52,15 +52,34 @@ XmlValue GetText(TiXmlElement &element) {
     return text ? XmlValue(text->ValueStr()) : XmlValue();
 }
 
-void Collect(TiXmlElement &element, SlipList &out) {
+// `twin` is the same element with its rows, or null.
+void Collect(TiXmlElement &element, TiXmlElement *twin, SlipList &out) {
     const std::string &name = element.ValueStr();
+    const auto setRow = [&](const TiXmlBase *part) { out.SetRow(part ? part->Row() : 0); };
+    setRow(twin);
     out.AddValue(name, GetMarks(element), GetText(element));
-    for (const TiXmlAttribute *attribute = element.FirstAttribute(); attribute; attribute = attribute->Next())
+    for (const TiXmlAttribute *attribute = element.FirstAttribute(); attribute; attribute = attribute->Next()) {
+        if (twin) setRow(FindAttribute(twin, attribute->NameTStr()));
         out.AddAttribute(name, attribute->NameTStr(), GetMarks(*attribute), XmlValue(attribute->ValueStr()));
+    }
+    TiXmlElement *next = twin ? twin->FirstChildElement() : nullptr;
     for (TiXmlElement *child = element.FirstChildElement(); child; child = child->NextSiblingElement()) {
         const bool isEmpty = child->NoChildren() && !child->FirstAttribute();
-        if (out.EnterChild(child->ValueStr(), GetMarks(*child), isEmpty)) Collect(*child, out);
+        setRow(next);
+        if (out.EnterChild(child->ValueStr(), GetMarks(*child), isEmpty)) Collect(*child, next, out);
+        if (next) next = next->NextSiblingElement();
     }
+}
+
+// Null for what a reader has added, which comes last among its siblings.
+TiXmlElement *FindTwin(const TiXmlElement &element, TiXmlDocument &document) {
+    const TiXmlElement *parent = element.Parent()->ToElement();
+    if (!parent) return document.RootElement();
+    TiXmlElement *twin = FindTwin(*parent, document);
+    if (twin) twin = twin->FirstChildElement();
+    for (auto *before = parent->FirstChildElement(); twin && before != &element; before = before->NextSiblingElement())
+        twin = twin->NextSiblingElement();
+    return twin;
 }
 
 bool IsInside(const TiXmlNode *node, const TiXmlNode *ancestor) {
@@ -73,6 +92,7 @@ bool IsInside(const TiXmlNode *node, const TiXmlNode *ancestor) {
 struct TinyXmlDoc::Tree {
     TextXmlTree document;
     TinyXmlDoc *handles = nullptr;
+    bool hasRemoved = false; // its elements no longer stand as in the text
 
     // What is known of the children last asked for by position, so that a loop over all of them is one walk. Reset when
     // elements come or go.
@@ -113,6 +133,7 @@ struct TinyXmlDoc::Tree {
     // Takes a node out, with the elements of the handles that stand in it.
     void Remove(TiXmlNode *node) {
         children = {};
+        hasRemoved = true;
         for (TinyXmlDoc *handle = handles; handle; handle = handle->next_) {
             if (IsInside(handle->element_, node)) handle->element_ = nullptr;
         }
@@ -265,7 +286,10 @@ void TinyXmlDoc::Mark(const XmlPlace &place, uint32_t marks) const {
 }
 
 void TinyXmlDoc::CollectSlips(SlipList &out) const {
-    if (element_) Collect(*element_, out);
+    if (!element_) return;
+    const bool hasRows = out.wantsRows && !tree_->hasRemoved;
+    const std::unique_ptr<TextXmlTree> rows = hasRows ? tree_->document.ParseRows() : nullptr;
+    Collect(*element_, rows ? FindTwin(*element_, *rows) : nullptr, out);
 }
 
 bool TinyXmlDoc::WriteText(const XmlPlace &place, std::string_view text) {

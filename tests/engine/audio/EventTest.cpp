@@ -127,12 +127,12 @@ TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
 }
 
 TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
-    folder.Write("slips.fev", "<EventProject Name='p'><Group Name='g'><Event Name='e' File='f' Volme='1'/>"
+    folder.Write("slips.fev", "<EventProject Name='p'><Group Name='g'>\n<Event Name='e' File='f' Volme='1'/>"
                               "<Event Name='f' File='f' Volume='1' Volme='2'/></Group>"
                               "<Cue Name='c' File='f'><Parameter Name='p' drives='Volume'/></Cue></EventProject>");
     log.Clear();
     EXPECT_NE(audio.LoadEvents("slips.fev"), nullptr);
-    EXPECT_TRUE(log.Has("slips.fev: Event.Volme, Parameter.drives means nothing here"));
+    EXPECT_TRUE(log.Has("slips.fev: Event.Volme (line 2), Parameter.drives (line 2) means nothing here"));
 }
 
 TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {

@@ -25,7 +25,9 @@ protected:
             for (const auto &[changed, told] : MisspellEach(root, freeNames)) {
                 const std::string line = Read<Object>(encode(changed)) + ": " + told;
                 const auto lines = log.Lines();
-                EXPECT_EQ(std::ranges::count_if(lines, [&](const auto &each) { return each.text.ends_with(line); }), 1)
+                EXPECT_EQ(std::ranges::count_if(
+                              lines, [&](const auto &each) { return each.text.find(line) != std::string::npos; }),
+                          1)
                     << line;
             }
         }

@@ -679,7 +679,7 @@ TEST_F(Pipeline, ASlipInTheFileIsToldOnce) {
         std::vector<std::string> lines;
         for (const auto &each : log.Lines())
             if (each.text.starts_with(told)) lines.push_back(each.text.substr(told.size()));
-        EXPECT_THAT(lines, ElementsAre(line));
+        EXPECT_THAT(lines, ElementsAre(testing::StartsWith(line)));
     }
 }
 

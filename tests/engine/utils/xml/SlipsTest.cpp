@@ -4,6 +4,7 @@
 #include "engine/utils/xml/XmlFields.h"
 #include "tests/support/BinaryXml.h"
 #include "tests/support/CapturedLog.h"
+#include "tests/support/heap/HeapCalls.h"
 
 #include <gmock/gmock.h>
 
@@ -82,6 +83,29 @@ TEST_P(SlipsTest, WarnsOnceOfEachInAFile) {
     EXPECT_TRUE(log.Has("[WARNING] Scene file " + path + ": <Lihgts> means nothing here"));
     WarnOfSlips("Scene file", path.c_str(), document);
     EXPECT_THAT(log.Lines(), SizeIs(6));
+}
+
+TEST(Slips, EachIsToldWithTheLineWhereItComesFirst) {
+    const XmlDoc document = Load("<a>\n<b/>\r\n<c x='1'\n y='2'/><c\nx='far'/>\n</a>");
+    for (int i = 1; i < 3; ++i) Int(document.GetChild("", i), "x");
+    document.AddChild("d"); // as a reader does that wants one
+    EXPECT_THAT(TakeNewSlips("lines.xml", document, {}),
+                ElementsAre("<b> means nothing here (line 2)", "c.y means nothing here (line 4)",
+                            "c.x cannot be \"far\" (line 5)"));
+    const XmlDoc second = document.GetChild("", 2);
+    document->RemoveChild("b");
+    EXPECT_THAT(TakeNewSlips("changed.xml", second, {}), ElementsAre("c.x cannot be \"far\""));
+}
+
+TEST(Slips, WhatHasBeenToldTakesNoSecondParsing) {
+    std::string text = "<a x='1'>";
+    for (int i = 0; i < 1000; ++i) text += "<b/>";
+    const XmlDoc document = Load(text + "</a>");
+    ForEachChild(document, {}, [](const XmlDoc &) {});
+    EXPECT_THAT(TakeNewSlips("told.xml", document, {}), SizeIs(1));
+    const size_t before = tests::heapCalls;
+    EXPECT_THAT(TakeNewSlips("told.xml", document, {}), IsEmpty());
+    EXPECT_LT(tests::heapCalls - before, 100u);
 }
 
 TEST(Slips, AnEmptyDocumentHasNone) { EXPECT_THAT(ListSlips({}), IsEmpty()); }

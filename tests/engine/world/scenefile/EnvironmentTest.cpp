@@ -245,8 +245,8 @@ TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
     };
     LoadEnv(tint("SkyboxTintColor"));
     EXPECT_EQ(Row(), "rrrrrrrr");
-    const char *noLight = "env.xml: L.Name cannot be \"snu\"\n";
-    EXPECT_THAT(TakeComplaints(), testing::EndsWith(noLight));
+    const char *noLight = "env.xml: L.Name cannot be \"snu\"";
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(noLight));
     for (const bool isBlend : {false, true}) {
         common::ToldLines::OfFiles().Clear();
         const utils::XmlDoc element = Parse(tint("SkyboxTintColour"));

@@ -169,7 +169,7 @@ TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
     };
     file.AddTrigger({100, 0, 0}, 2, {{{"type", 11}}, fade("gate"), fade("gaet"), fade("later")});
     ASSERT_EQ(Load(file), 0);
-    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.type cannot be \"11\"\n"));
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".scn: Event.type cannot be \"11\""));
     EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 3u);
     IModel *later = world.CreateModel("red.gim"); // as a script does
     later->SetName("later");
