@@ -220,15 +220,21 @@ private:
 bool CanBuildWith(const RecastConfig &config) {
     constexpr int kMostCorners = 64;
     const auto isVoxels = [](float count) { return count >= 0 && count <= kMostVoxels; };
-    if (config.IsUsable() && config.TileSize <= kMostVoxels && config.VertsPerPoly >= 3 &&
-        config.VertsPerPoly <= kMostCorners &&
-        std::ranges::all_of(std::array{config.AgentRadius / config.CellSize, config.AgentHeight / config.CellHeight,
-                                       config.AgentMaxClimb / config.CellHeight, config.RegionMinSize,
-                                       config.RegionMergeSize, config.EdgeMaxError, config.DetailSampleDist,
-                                       config.DetailSampleMaxError},
-                            isVoxels))
-        return true;
-    common::LogErrorOnce("buildNavigation: The mesh's settings are missing or impossible.");
+    const std::pair<const char *, bool> settings[] = {
+        {"CellSize, CellHeight or TileSize", config.IsUsable() && config.TileSize <= kMostVoxels},
+        {"VertsPerPoly", config.VertsPerPoly >= 3 && config.VertsPerPoly <= kMostCorners},
+        {"AgentRadius", isVoxels(config.AgentRadius / config.CellSize)},
+        {"AgentHeight", isVoxels(config.AgentHeight / config.CellHeight)},
+        {"AgentMaxClimb", isVoxels(config.AgentMaxClimb / config.CellHeight)},
+        {"RegionMinSize", isVoxels(config.RegionMinSize)},
+        {"RegionMergeSize", isVoxels(config.RegionMergeSize)},
+        {"EdgeMaxError", isVoxels(config.EdgeMaxError)},
+        {"DetailSampleDist", isVoxels(config.DetailSampleDist)},
+        {"DetailSampleMaxError", isVoxels(config.DetailSampleMaxError)},
+    };
+    const auto wrong = std::ranges::find(settings, false, &std::pair<const char *, bool>::second);
+    if (wrong == std::end(settings)) return true;
+    common::LogErrorOnce(std::string("buildNavigation: the mesh's ") + wrong->first + " is missing or impossible");
     return false;
 }
 
