@@ -1,5 +1,6 @@
 #include "engine/world/sfx/SfxGroup.h"
 
+#include "engine/common/log/FileFaults.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/world/WorldController.h"
 #include "engine/world/scene/IScene.h"
@@ -26,6 +27,12 @@ constexpr float kLoopStart = 0.0001f;         // at 0 it would wait again
 constexpr uint16_t kNoScene = 0xFFFF;
 
 bool IsFinished(const SfxBase *effect) { return effect->GetState() == SfxState::Shutdown; }
+
+// Also in what only higher levels show.
+bool HasLifeSpan(const SfxBaseData &record) {
+    return record.lifeSpan > 0 ||
+           std::ranges::any_of(record.children, [](const auto &child) { return HasLifeSpan(*child); });
+}
 
 } // namespace
 
@@ -60,6 +67,9 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
     attached_.reserve(file.GetRoot()->children.size());
     if (!InitFromData(*file.GetRoot(), options.level)) return false;
     options_.isAsync = false;
+    if (GetSubSfxCount() > 0 && lifeSpan_ <= 0 && !isEndless_ && !HasLifeSpan(*file.GetRoot()))
+        common::WarnOnce(std::string("Sfx file ") + fileName_.c_str() +
+                         " never plays: nothing in it has an FxLifeSpan");
 
     PassOn(kAttached, &SfxBase::TakeDefaults);
     PassOn(kAll, &SfxBase::UpdateForces);

@@ -98,6 +98,7 @@ TEST_F(Emitters, KeepTheirSchedule) {
         EXPECT_EQ(CountBirths(effect, 8), births) << "again";
         Remove(effect);
     }
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("never plays")); // the last two
 }
 
 TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {

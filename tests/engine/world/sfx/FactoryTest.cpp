@@ -68,6 +68,17 @@ TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
     rig.log.Clear();
 }
 
+TEST_F(SfxMaking, AnEffectThatNeverPlaysIsTold) {
+    const auto make = [&](const std::string &path) { SafeReleaseWithChildren(*world.CreateSfx(path.c_str())); };
+    make(SaveSfx({{}, {Dummy("short", 0, 0), Dummy("long", 0, 1)}}));
+    make(SaveSfx({{{"EndLessPlay", true}}, {Dummy("a", 0, 0)}}));
+    make(SaveSfx({{}, {Dummy("a", 0, 0), Dummy("only at a higher level", 0, 1, {{"RenderLevel", 9}})}}));
+    make(SaveSfx({{}, {}}));
+    EXPECT_EQ(TakeComplaints(), "");
+    make(SaveSfx({{}, {Dummy("a", 0, 0)}}, "still.sfx"));
+    EXPECT_EQ(TakeComplaints(), "[WARNING] Sfx file still.sfx never plays: nothing in it has an FxLifeSpan\n");
+}
+
 TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {
     const std::string path = SaveSfx({{}, {Dummy("a", 0, 1)}});
     const SfxDataMgr::Pointer waiting = files.Load(path.c_str(), false);
