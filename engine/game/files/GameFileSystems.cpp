@@ -57,11 +57,12 @@ std::string GameFileSystems::Start(IInterfaceMgr &directory, const utils::XmlDoc
 
     Configure(mgr_, config);
     std::string scriptRoot = "script";
-    if (!resources.GetFiles().IsInitialised()) common::LogError("Res FileSystem is not initialized!");
+    if (!resources.GetFiles().IsInitialised())
+        common::LogError("Res FileSystem is not initialized! kivo.xml has no \"res\" that can be opened");
     if (scripts.GetFiles().IsInitialised())
         scriptRoot = FindScriptRoot(scripts.GetFiles());
     else
-        common::LogError("Script FileSystem is not initialized!");
+        common::LogError("Script FileSystem is not initialized! kivo.xml has no \"script\" that can be opened");
 
     resources_.SetMainThreadId(gameThreadId);
     directory.Register("IResFileSystem_1.3", static_cast<IResFileSystem *>(&resources_));
