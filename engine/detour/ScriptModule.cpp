@@ -56,6 +56,11 @@ DetourMesh *Find(const SceneDetour &self, Name name) {
 
 // --- Meshes and their files
 
+template <auto load>
+bool LoadFile(SceneDetour &self, Name name, Name file) {
+    return Find(self, name) && (self.*load)(name, file);
+}
+
 bool Rebuild(SceneDetour &self, Name name) {
     if (!self.GetScene()) Raise(PyExc_RuntimeError, "no owner scene! can not rebuild!");
     if (!self.FindMesh(name)) Raise(PyExc_TypeError, "invalid mesh name!");
@@ -202,10 +207,11 @@ bool DrawVoxel(SceneDetour &self, Name name, Switch isShown, Point<"a pt is requ
 constexpr Methods<PySceneDetour> kMethods = {
     Method<&SceneDetour::AddMesh, Name>("add_mesh", "add_mesh(name) -> False if there is one"),
     Method<&SceneDetour::RemoveMesh, Name>("remove_mesh", "remove_mesh(name) -> bool"),
-    Method<&SceneDetour::LoadMeshConfig>("load_config", "load_config(name, file) -> bool; the mesh loses its tiles"),
+    Method<LoadFile<&SceneDetour::LoadMeshConfig>>("load_config",
+                                                   "load_config(name, file) -> bool; the mesh loses its tiles"),
     Method<LoadMesh>("load_mesh", "load_mesh(name, file[, offset]) -> bool; a mesh that has tiles takes these too"),
-    Method<&SceneDetour::LoadAsync>("async_load",
-                                    "async_load(name, file) -> bool; tiles stream around the scene's viewers"),
+    Method<LoadFile<&SceneDetour::LoadAsync>>(
+        "async_load", "async_load(name, file) -> bool; tiles stream around the scene's viewers"),
     Method<Rebuild>("rebuild", "rebuild(name) -> bool; from the scene's terrain and its marked models"),
     Method<BuildLayer>("buildlayer", "buildlayer(); retired"),
     Method<MarkUnwalkable>("mark_unwalkable", "mark_unwalkable(name, a vector or a tuple of them); closes what cannot "

@@ -157,10 +157,13 @@ def lost_font():
 
 
 def nothing_comes():
+    import world
     from zidaruz import cc, ccui
     ccui.Text.create("Ren\xc3\xa9"[:4], "", 20)
     render.text("Zo\xc3\xab"[:3]).size
     cc.GLProgram.createWithFilenames("menu/glwo.vs", "menu/glow.ps")
+    scene = world.scene()
+    scene.scene_detour.load_config("peolpe", "yard/robot_ways.xml")
     game3d.register_timer(64, 100, nothing_comes)
     game3d.set_gesture_property(game3d.GT_Sweep, "dir_count", 4)
     game3d.delay_exec(0, lost_pointer())
