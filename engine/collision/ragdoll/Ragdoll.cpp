@@ -1,6 +1,7 @@
 #include "engine/collision/ragdoll/Ragdoll.h"
 
 #include "engine/collision/ragdoll/Joints.h"
+#include "engine/common/log/FileFaults.h"
 #include "engine/common/memory/Held.h"
 #include "engine/world/space/Transform.h"
 
@@ -46,7 +47,10 @@ bool Ragdoll::AddPart(BodyRecord record) {
     if (!record.boneName.empty()) {
         const world::IPhysicsBones *bones = model_.GetPhysicsBones();
         bone = bones ? bones->GetBoneIndex(record.boneName.c_str()) : -1;
-        if (bone < 0) return true;
+        if (bone < 0) {
+            common::WarnOnce(model_.GetResName().c_str() + (" has no bone " + record.boneName) + " for its ragdoll");
+            return true;
+        }
         bones->GetBoneMatrix(uint8_t(bone), BoundsSpace::Local).GetScale(scale);
         scale = Scaled(Abs(scale), record.scale);
     } else if (const world::ISpaceNode *node = model_.GetSpaceNode();

@@ -188,6 +188,8 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
          true},
         {PhysicsElement{.chassis = {"ChasisBodys", {{"Mas", 5.f}}}}.AddChassis("Box", {1, 1, 1}),
          "ChasisBodys.Mas means nothing here", true},
+        {PhysicsElement().AddBody("tail", "Cone", {}).AddBody("root", "Box", {}), "has no bone tail for its ragdoll",
+         true},
         // The body on the missing bone does not count.
         {PhysicsElement()
              .AddBody("tail", "Cone", {})
