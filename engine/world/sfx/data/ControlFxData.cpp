@@ -101,7 +101,7 @@ bool LightingFxData::Load(const XmlDoc &element) {
                             {"CastShadow", castShadow},
                             {"ShadowBias", shadowBias},
                             {"ShadowDepthBias", shadowDepthBias},
-                            {"Intensity", intensity},
+                            {"Intensity", intensity, kNeeded},
                             {"ShadowAlpha", shadowAlpha},
                         });
     return true;

@@ -1,7 +1,8 @@
 #include "engine/world/sfx/data/Fields.h"
 
 #include "engine/common/NumberText.h"
-#include "engine/common/log/LogPrint.h"
+#include "engine/common/log/FileFaults.h"
+#include "engine/utils/xml/XmlFields.h"
 #include "engine/world/sfx/SfxFileChain.h"
 #include "engine/world/sfx/data/SfxShaderComponent.h"
 #include "engine/world/track/CurveXml.h"
@@ -62,8 +63,11 @@ void Read(const XmlDoc &element, std::string_view name, math3d::Vector3 &value, 
     value = !rule.isDirection ? vector : vector.IsZero() ? math3d::Vector3{0, 1, 0} : vector.Normalized();
 }
 
-void Read(const XmlDoc &element, std::string_view name, KeyCurve &value, const Rule &) {
+void Read(const XmlDoc &element, std::string_view name, KeyCurve &value, const Rule &rule) {
     ReadChildCurve(element, name, value);
+    if (rule.isNeeded && value.GetKeyCount() == 0)
+        common::WarnOnce(std::string("Sfx file ") + SfxFileChain::GetInnermost(SfxFileChain::kLoading) + ": a " +
+                         xml::Name(element) + " shows nothing without " + std::string(name));
 }
 
 void Read(const XmlDoc &element, std::string_view name, ColorKeyCurve &value, const Rule &) {

@@ -26,6 +26,7 @@ struct Rule {
     float min = -FLT_MAX, max = FLT_MAX; // of a number, which is cut to them with a warning
     size_t longest = 259;                // of a text, which is cut to it
     bool isDirection = false;            // of a vector: it gets the length 1, and one without a length is 0,1,0
+    bool isNeeded = false;               // of a curve: without keys the record shows nothing, which is told
 };
 
 constexpr Rule Times(float factor) { return {.factor = factor}; }
@@ -33,6 +34,7 @@ constexpr Rule Within(float min, float max) { return {.min = min, .max = max}; }
 constexpr Rule Longest(size_t length) { return {.longest = length}; }
 inline constexpr Rule kDegrees = Times(math3d::kRadiansPerDegree);
 inline constexpr Rule kDirection = {.isDirection = true};
+inline constexpr Rule kNeeded = {.isNeeded = true};
 inline constexpr Rule kAnyLength = Longest(SIZE_MAX);
 
 void Read(const utils::XmlDoc &element, std::string_view name, bool &value, const Rule &);
@@ -42,7 +44,7 @@ void Read(const utils::XmlDoc &element, std::string_view name, float &value, con
 void Read(const utils::XmlDoc &element, std::string_view name, std::string &value, const Rule &rule);
 void Read(const utils::XmlDoc &element, std::string_view name, math3d::Vector3 &value, const Rule &rule);
 // These are children of the element.
-void Read(const utils::XmlDoc &element, std::string_view name, KeyCurve &value, const Rule &);
+void Read(const utils::XmlDoc &element, std::string_view name, KeyCurve &value, const Rule &rule);
 void Read(const utils::XmlDoc &element, std::string_view name, ColorKeyCurve &value, const Rule &);
 void Read(const utils::XmlDoc &element, std::string_view name, VectorKeyCurve &value, const Rule &);
 void Read(const utils::XmlDoc &element, std::string_view name, SfxShaderComponent &value, const Rule &);

@@ -30,7 +30,7 @@ bool ModelFxData::Load(const XmlDoc &element) {
                             {"PortalDisp1", portalDisp1},
                             {"TransparentMode", transparentMode},
                             {"RoundRadius", roundRadius},
-                            {"ScaleFrame", scaleFrame},
+                            {"ScaleFrame", scaleFrame, kNeeded},
                         });
     if (!(mesh = LoadSfxMesh(modelName))) {
         modelName.empty() ? LogError("Model-fx's ModelName is empty!")

@@ -30,7 +30,7 @@ bool ParticlePolyFxData::Load(const XmlDoc &element) {
                             {"TextureClockRotate", textureClockRotate},
                             {"ColorFrame", colorFrame},
                             {"ColorFramePar", colorFramePar},
-                            {"SpriteScaleFrame", spriteScaleFrame},
+                            {"SpriteScaleFrame", spriteScaleFrame, kNeeded},
                             {"SpriteHeightFrame", spriteHeightFrame},
                             {"ScaleStyle", scaleStyle},
                         });
@@ -55,6 +55,7 @@ bool ParticlePolyFxData::Load(const XmlDoc &element) {
 
 bool ParticleModelFxData::Load(const XmlDoc &element) {
     if (!EmitterData::Load(element)) return false;
+    ReadFields(element, {{"ShaderCtrlEnable", shaderCtrlEnable}}); // its own curves take the place of AlphaFrame
     ReadFields(element, {
                             {"ModelName", modelName},
                             {"HookAsParticle", hookAsParticle},
@@ -63,7 +64,7 @@ bool ParticleModelFxData::Load(const XmlDoc &element) {
                             {"MaxModelSize", maxModelSize},
                             {"SpinAxis", spinAxis, kDirection},
                             {"InitRotation", initRotation},
-                            {"AlphaFrame", alphaFrame},
+                            {"AlphaFrame", alphaFrame, shaderCtrlEnable ? Rule() : kNeeded},
                         });
     if (!hookAsParticle && !(mesh = LoadSfxMesh(modelName))) {
         modelName.empty() ? LogError("Paraticle's ModelName is empty!")
@@ -72,7 +73,6 @@ bool ParticleModelFxData::Load(const XmlDoc &element) {
     }
     ReadFields(element, {
                             {"TransparentMode", transparentMode},
-                            {"ShaderCtrlEnable", shaderCtrlEnable},
                             {"PostProcessKind", postProcessKind},
                             {"ModelPostProcessComponent", modelPostProcessComponent},
                         });

@@ -85,6 +85,7 @@ TEST_F(ModelEffects, AModelShowsWhileItsEffectPlaysAtTheSizeOfItsCurve) {
 
     Play(Only(SfxRecord("Model", "", {{"ModelName", "tile.gim"}, {"FxLifeSpan", 9.f}})), Cell(2));
     EXPECT_EQ(Top(), "........"); // without the curve it has no size
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".sfx: a Model shows nothing without ScaleFrame"));
 }
 
 TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
@@ -283,6 +284,10 @@ TEST_F(ModelEffects, ModelParticlesFlyFadeAndDie) {
 
     Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}})), Cell(0));
     EXPECT_EQ(Top(2), "........"); // without the curve it has no alpha
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
+    Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}, {"ShaderCtrlEnable", true}})), Cell(0));
+    EXPECT_EQ(Top(2), "r.......");
+    EXPECT_EQ(TakeComplaints(), "");
 }
 
 TEST_F(ModelEffects, ModelParticlesAreTurnedAndSized) {
@@ -481,6 +486,7 @@ TEST_F(ModelEffects, ScriptsMayDestroyWhatEffectsShow) {
         Play({{},
               {Showing(), Models(), Emitting("ParticleRes", {{"SfxName", "puff.sfx"}}), Swarm("GroupCluster"),
                Swarm("WanderCluster"), SfxRecord("LightingFx", "", {{"FxLifeSpan", 100.f}})}});
+    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a LightingFx shows nothing without Intensity"));
     Run(2);
     for (int i = 0; i < effect.GetSubSfxCount(); ++i) {
         const ISfxBase *sub = effect.GetSubSfx(i);

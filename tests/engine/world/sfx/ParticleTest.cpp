@@ -60,6 +60,7 @@ TEST_P(ParticleQuads, HaveTheirPlaceAndSize) {
         EXPECT_EQ(picture.At(72 - width / 2, 32 - height / 2), Rgb(width > 0 ? kWhite : 0));
         Remove(effect);
     }
+    TakeComplaints(); // of the last one, which has no SpriteScaleFrame
 }
 
 TEST_P(ParticleQuads, ShowTheirTextureUprightFlippedTurnedOrTrimmed) {

@@ -78,6 +78,7 @@ TEST_F(SfxRecords, EveryKindIsKnownByItsElementInBothEncodings) {
         }
         EXPECT_THAT(controls, ElementsAre(16, 17, 18, 19, 21));
     }
+    TakeComplaints(); // some show nothing without their curves
 }
 
 TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
