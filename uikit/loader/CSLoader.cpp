@@ -37,7 +37,9 @@ Node *CSLoader::createNode(const std::string &filename) {
     logWithLevel(kLogTrace, "CSLoader::createNode filename=%s suffix = %s", filename.c_str(),
                  std::string(LayoutFile::getSuffixOf(filename)).c_str());
     const std::optional<LayoutFile::Form> form = LayoutFile::getFormOf(filename);
-    return form ? LayoutBuilder(getInstance()->_caches).build(filename, *form) : nullptr;
+    if (form) return LayoutBuilder(getInstance()->_caches).build(filename, *form);
+    logWithLevel(kLogError, "cocos2d: CSLoader: \"%s\" is not the name of a layout", filename.c_str());
+    return nullptr;
 }
 
 Node *CSLoader::nodeWithFlatBuffersFile(const std::string &fileName) {

@@ -193,7 +193,8 @@ TEST_F(LoaderTest, ABadLayoutGivesNothingAndALineAndIsNotKept) {
         EXPECT_EQ(bool(CSLoader::createNode(name)), name.ends_with("csb")) << name;
     }
     folder.Write("a.CSB", good);
-    EXPECT_FALSE(CSLoader::createNode("a.CSB"));
+    EXPECT_FALSE(CSLoader::createNode("a.CSB") || CSLoader::createNode("ui/shop"));
+    EXPECT_EQ(logged("CSLoader: \"ui/shop\" is not the name of a layout"), 1);
     EXPECT_TRUE(CSLoader::getInstance()->createNodeWithFlatBuffersFile("a.CSB"));
     EXPECT_FALSE(CSLoader::createNode("a.b.csb"));
     EXPECT_EQ(logged("CSLoader::createNode filename=a.b.csb suffix = csb"), 1);
