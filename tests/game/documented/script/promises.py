@@ -496,7 +496,7 @@ def lit_windows(stage, view, world, house, **names):
 
 def moving_things(world2d, **names):
     with open("res/moving.xml", "w") as made:
-        made.write("<File>%s</File>" % example("world2d_*.xml", "<Emiter"))
+        made.write(example("world2d_*.xml", "<Emiter"))
     assert world2d.track().load_from_file("moving.xml") and world2d.sfxcolor().load_from_file("moving.xml")
     spark = world2d.particle()
     assert spark.load_from_file("moving.xml") and spark.particle_per_sec == 50
