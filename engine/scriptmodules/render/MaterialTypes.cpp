@@ -179,6 +179,14 @@ bool HasVar(const IMaterialGroup &group, const char *name) {
     return group.GetMaterialCount() == 0;
 }
 
+// As the first material has it that does.
+const ParamItem *FindItem(const IMaterialGroup &group, const char *name) {
+    const ParamItem *item = nullptr;
+    for (int32_t i = 0; !item && i < group.GetMaterialCount(); ++i)
+        if (const IParamTable *table = group.GetMaterial(i)->GetParamTable()) item = table->GetItemByName(name);
+    return item;
+}
+
 void SetGroupTexture(IMaterialGroup &self, const char *name, const Picture &picture, Opt<bool>) {
     const char *path = picture.value.As<const char *>();
     if (path)
@@ -200,15 +208,11 @@ void SetGroupVar(IMaterialGroup &self, const char *name, PyObject *value) {
     if (refused)
         Raise(PyExc_TypeError, "SetMaterialCtrlVar error, input %stype(%s) mismatched,or name(var_value) not right!",
               PyBool_Check(value) ? "" : " ", refused);
-    if (!HasVar(self, name)) WarnAuthor("none of the materials has a variable %s", name);
-}
-
-// As the first material has it that does.
-const ParamItem *FindItem(const IMaterialGroup &group, const char *name) {
-    const ParamItem *item = nullptr;
-    for (int32_t i = 0; !item && i < group.GetMaterialCount(); ++i)
-        if (const IParamTable *table = group.GetMaterial(i)->GetParamTable()) item = table->GetItemByName(name);
-    return item;
+    if (!HasVar(self, name)) return WarnAuthor("none of the materials has a variable %s", name);
+    const ParamItem *item = FindItem(self, name);
+    const bool isWhole = !PyFloat_Check(value) && !PyTuple_Check(value);
+    if (item && isWhole && item->type != ParamValueType::Float && HoldsFloats(item->type))
+        WarnAuthor("there is no variable %s for such a value", name);
 }
 
 // A number is whole if the materials' parameter is, whichever was given.

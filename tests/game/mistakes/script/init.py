@@ -47,7 +47,7 @@ def wrong_names():
     for _ in 1, 2:
         print "triggers:", [robot.play_sfx_on_trigger("dazzle/thud.sfx", "wave", "stpe"),
                             robot.play_sound_on_trigger("yard/knock", "wave", "stpe")]
-    robot.all_materials.set_var("Alpah", 1)
+    for name in "Alpah", "DiffuseMtl": robot.all_materials.set_var(name, 1)
     robot.all_materials.set_texture("Tex0", "robot/rbot.png")
     materials = robot.all_materials, robot.get_sub_material(0)
     for number, material in enumerate(materials):
