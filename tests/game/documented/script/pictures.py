@@ -125,6 +125,13 @@ def fog_of_war(scene, camera, vector, world, **names):
     assert shot.at(48, 32) != seen.at(48, 32)
 
 
+def clip(ship, canvas, vector2, **names):
+    ship.position, canvas.visible = vector2(48, 50), True
+    yield
+    seen = yield playing.look()
+    assert seen.at(48, 50) == 0xf0b050, hex(seen.at(48, 50))
+
+
 def hard_pixels(hard, render, world2d, vector2, stage, **names):
     picture = render.texture.create_empty(2, 2, render.PIXEL_FMT_A8R8G8B8)
     colours = picture.get_data()
@@ -355,7 +362,7 @@ OF_PAGES = {
     "marks": (fog_of_war,),
     "shaders": (glass, ember, states),
     "text": (pixels, screenshots),
-    "world2d": (hard_pixels,),
+    "world2d": (clip, hard_pixels),
     "your-land": (land,),
     "your-models": (hopping_pictures,),
 }
