@@ -211,14 +211,9 @@ Ref GetAllSocketObjects(IModel &self) { return ListCarried(self, {}); }
 
 bool Bind(IModel &self, PyObject *value, PyObject *object, Opt<int> bindType) {
     const int socket = ResolveSocketArg(self, value);
-    if (socket < 0) return false;
-    ISpaceObject &carried = RequireObject(object, "a spaceobject is required!");
-    const bool isTaken = carried.GetSpaceNode() && carried.GetSpaceNode()->GetParent();
-    const bool isBound =
-        Model::Of(&self)->AttachToSocket(&carried, uint32_t(socket), ModelBinding::kNone, uint8_t(int(bindType)));
-    if (!isBound && isTaken)
-        WarnAuthor("what is in a scene, or bound, is not bound elsewhere before its remove_from_parent()");
-    return isBound;
+    return socket >= 0 &&
+           Model::Of(&self)->AttachToSocket(&RequireObject(object, "a spaceobject is required!"), uint32_t(socket),
+                                            ModelBinding::kNone, uint8_t(int(bindType)));
 }
 void BindBone(IModel &self, PyObject *value, PyObject *carried, Opt<PyObject *> matrix, Opt<int, 7> bindType) {
     if (PyObject *given = matrix; given && given != Py_None) {

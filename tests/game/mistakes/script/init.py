@@ -164,7 +164,6 @@ def nothing_comes():
     cc.GLProgram.createWithFilenames("menu/glwo.vs", "menu/glow.ps")
     scene = world.scene()
     scene.scene_detour.load_config("peolpe", "yard/robot_ways.xml")
-    world.model("robot/robot.gim", scene).bind("hand", scene.create_light(world.LIGHT_TYPE_POINT))
     game3d.register_timer(64, 100, nothing_comes)
     game3d.set_gesture_property(game3d.GT_Sweep, "dir_count", 4)
     game3d.delay_exec(0, lost_pointer())
