@@ -26,12 +26,6 @@ bool Names(GLenum what, const char *part) {
 
 } // namespace
 
-bool SamplerSet::HasSamples() {
-    GLint samples = 0;
-    glGetIntegerv(GL_SAMPLES, &samples);
-    return samples > 1;
-}
-
 void SamplerSet::Create(uint32_t unitCount) {
     for (const Unit &unit : units_) glDeleteSamplers(1, &unit.name);
     for (Unit &unit : units_) unit = {.wanted = unit.wanted};
@@ -41,10 +35,10 @@ void SamplerSet::Create(uint32_t unitCount) {
         glBindSampler(unit, units_[unit].name);
     }
     mostAnisotropy_ = 1;
+    // Mesa's software driver of Debian 12 takes minutes to filter what is seen almost edge-on. Debian 13's does not.
+    if (Names(GL_RENDERER, "llvmpipe") && Names(GL_VERSION, "Mesa 22.")) return;
     glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &mostAnisotropy_);
     if (mostAnisotropy_ <= 1) glGetError(); // there is none
-    // Mesa's software driver of Debian 12 never ends a draw of ground that reaches the horizon. Debian 13's does.
-    hangsOverSamples_ = Names(GL_RENDERER, "llvmpipe") && Names(GL_VERSION, "Mesa 22.");
 }
 
 void SamplerSet::Send(Unit &unit, SamplerUse use) const {
@@ -66,9 +60,9 @@ void SamplerSet::Send(Unit &unit, SamplerUse use) const {
         if (hasChanged(state)) glSamplerParameteri(name, direction, GLint(kAddresses[std::min(get(state), 3u)]));
     if (hasChanged(SamplerState::LodBias))
         glSamplerParameterf(name, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(get(SamplerState::LodBias)));
-    if ((hasUseChanged || hasChanged(SamplerState::Anisotropy)) && mostAnisotropy_ > 1)
+    if (hasChanged(SamplerState::Anisotropy) && mostAnisotropy_ > 1)
         glSamplerParameterf(name, GL_TEXTURE_MAX_ANISOTROPY_EXT,
-                            use.isIsotropic ? 1 : std::min(float(get(SamplerState::Anisotropy)) + 1, mostAnisotropy_));
+                            std::min(float(get(SamplerState::Anisotropy)) + 1, mostAnisotropy_));
     if (hasChanged(SamplerState::BorderColor)) {
         const uint32_t color = get(SamplerState::BorderColor);
         const auto channel = [color](int shift) { return float(color >> shift & 255) / 255; };

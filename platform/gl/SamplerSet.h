@@ -27,7 +27,6 @@ using SamplerStates = std::array<uint32_t, size_t(SamplerState::Count)>; // one 
 struct SamplerUse {
     bool comparesDepths = false; // for a shadow sampler
     bool topLevelOnly = false;   // no mipmaps
-    bool isIsotropic = false;    // whatever anisotropy is set
     bool operator==(const SamplerUse &) const = default;
 };
 
@@ -46,7 +45,6 @@ public:
     // Before a draw that reads the unit. Hot.
     void Apply(uint32_t unit, SamplerUse use = {}) {
         if (unit >= units_.size()) return;
-        if (hangsOverSamples_ && units_[unit].wanted[size_t(SamplerState::Anisotropy)]) use.isIsotropic = HasSamples();
         if (units_[unit].isDue || units_[unit].use != use) Send(units_[unit], use);
     }
 
@@ -59,12 +57,10 @@ private:
         SamplerStates wanted{}, sent{};
     };
 
-    static bool HasSamples(); // the target
     void Send(Unit &unit, SamplerUse use) const;
 
     std::vector<Unit> units_;
     float mostAnisotropy_ = 1;
-    bool hangsOverSamples_ = false; // the driver, with anisotropy
 };
 
 } // namespace platform::gl

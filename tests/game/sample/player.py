@@ -10,7 +10,7 @@ from math3d import vector
 
 def after(start, steps):
     def start_and_play():
-        render.set_sampler_filter(1, 8)  # with several samples a pixel some drivers never ended a draw of the valley
+        render.set_sampler_filter(1, 8)  # some drivers took minutes over what is seen edge-on
         start()
 
         def step(*arguments):
