@@ -55,13 +55,12 @@ SfxElement Emit(std::string kind, std::string name, const Emission &how, XmlAttr
     return SfxRecord(std::move(kind), std::move(name), std::move(fields), std::move(curves));
 }
 
-// A glow that counts as `nearer` than it is, so that what it stands on does not cut it off.
-SfxElement Shine(std::string name, float radius, float nearer, math3d::Color32 color) {
+SfxElement Shine(std::string name, float radius, math3d::Color32 color) {
     return SfxRecord("Sprite", std::move(name),
                      {{"Texture", "camp/glow.png"},
                       {"BlendMode", kAdded},
                       {"Radius", radius},
-                      {"DepthBiasWorld", nearer},
+                      {"DepthBiasWorld", radius},
                       {"FxLifeSpan", 1.f}},
                      {SfxColorCurve("ColorFrame", {{0, color}})});
 }
@@ -101,7 +100,14 @@ SfxFile MakeFire() {
         {SfxColorCurve("LightColor", {{0, 0xFFFF8A3C}}), SfxCurve("LightRange", {{0, 7}}),
          SfxCurve("Intensity",
                   {{0, 1}, {0.15f, 0.85f}, {0.3f, 1.1f}, {0.5f, 0.9f}, {0.7f, 1.15f}, {0.85f, 0.8f}, {1, 1}})});
-    return {{{"EndLessPlay", true}}, {smoke, flames, core, sparks, Shine("shine", 1.3f, 2.6f, 0x60FF6820), light}};
+    // In the midst of the flames, from where it lights flat ground, which does not cut off its glow.
+    const auto raise = [](SfxElement record) {
+        record.attributes["PosOffset"] = Xyz(0, 0.6f, 0);
+        return WithTrack(std::move(record), {"TrackFixPoint"});
+    };
+    SfxElement shine = Shine("shine", 1.3f, 0x60FF6820);
+    shine.attributes["DepthBiasWorld"] = 0.8f; // nobody gets that near
+    return {{{"EndLessPlay", true}}, {smoke, flames, core, sparks, raise(shine), raise(light)}};
 }
 
 // Seeds and midges that the sun lights, all over the camp.
@@ -136,7 +142,7 @@ void AddFire(Assets &assets) {
     assets["camp/fire.sfx"] = MakeFire().Text();
     assets["camp/motes.sfx"] = MakeMotes().Text();
     assets["camp/goal.sfx"] = MakeGoal().Text();
-    assets["hero/lantern.sfx"] = SfxFile({{"EndLessPlay", true}}, {Shine("shine", 0.22f, 0.22f, 0x90FFA040)}).Text();
+    assets["hero/lantern.sfx"] = SfxFile({{"EndLessPlay", true}}, {Shine("shine", 0.22f, 0x90FFA040)}).Text();
     Add(assets, "camp/hearth", Solid(Painted(MakeHearth()), Shape::Box({0.6f, 1, 0.6f})));
 }
 

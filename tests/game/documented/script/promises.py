@@ -418,6 +418,7 @@ def torch(world, **names):
     world.set_active_scene(scene)
     scene.ambient_color = 0xff000000
     scene.get_light("sun").enable = scene.get_light("lamp").enable = False
+    scene.get_sfx("fire").destroy()
     torch = world.light("torch.xml", scene)
     torch.position, torch.direction = vector(0, 6, 12), vector(0, -1, 0)
     scene.create_camera(True).set_placement(vector(0, 9, 12), vector(0, -1, 0), vector(0, 0, 1))
