@@ -214,12 +214,15 @@ bool PhyScene2D::ShouldCollide(b2Fixture *a, b2Fixture *b) {
     return filter_->ShouldCollide(PhyObject2D::Of(*a), PhyObject2D::Of(*b));
 }
 
-// Whether the two touch with other shapes of theirs, too. What moves has fewer contacts than its ground.
+// Whether the two touch with other shapes of theirs, too. Both know of it, and one may have thousands of contacts.
 static bool TouchElsewhere(const b2Contact &contact) {
     const b2Body *a = contact.GetFixtureA()->GetBody(), *b = contact.GetFixtureB()->GetBody();
-    if (a->GetType() != b2_dynamicBody) std::swap(a, b);
-    for (const b2ContactEdge *edge = a->GetContactList(); edge; edge = edge->next)
-        if (edge->contact != &contact && edge->other == b && edge->contact->IsTouching()) return true;
+    const auto isOther = [&](const b2ContactEdge &edge, const b2Body *body) {
+        return edge.contact != &contact && edge.other == body && edge.contact->IsTouching();
+    };
+    const b2ContactEdge *ofA = a->GetContactList(), *ofB = b->GetContactList();
+    for (; ofA && ofB; ofA = ofA->next, ofB = ofB->next)
+        if (isOther(*ofA, b) || isOther(*ofB, a)) return true;
     return false;
 }
 
