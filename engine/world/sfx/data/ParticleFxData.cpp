@@ -55,7 +55,8 @@ bool ParticlePolyFxData::Load(const XmlDoc &element) {
 
 bool ParticleModelFxData::Load(const XmlDoc &element) {
     if (!EmitterData::Load(element)) return false;
-    ReadFields(element, {{"ShaderCtrlEnable", shaderCtrlEnable}}); // its own curves take the place of AlphaFrame
+    ReadFields(element, {{"TransparentMode", transparentMode}, {"ShaderCtrlEnable", shaderCtrlEnable}});
+    const bool isBlended = transparentMode == 2 || transparentMode > 3; // see render::TransparentMode
     ReadFields(element, {
                             {"ModelName", modelName},
                             {"HookAsParticle", hookAsParticle},
@@ -64,7 +65,7 @@ bool ParticleModelFxData::Load(const XmlDoc &element) {
                             {"MaxModelSize", maxModelSize},
                             {"SpinAxis", spinAxis, kDirection},
                             {"InitRotation", initRotation},
-                            {"AlphaFrame", alphaFrame, shaderCtrlEnable ? Rule() : kNeeded},
+                            {"AlphaFrame", alphaFrame, isBlended && !shaderCtrlEnable ? kNeeded : Rule()},
                         });
     if (!hookAsParticle && !(mesh = LoadSfxMesh(modelName))) {
         modelName.empty() ? LogError("Paraticle's ModelName is empty!")
@@ -72,7 +73,6 @@ bool ParticleModelFxData::Load(const XmlDoc &element) {
         return false;
     }
     ReadFields(element, {
-                            {"TransparentMode", transparentMode},
                             {"PostProcessKind", postProcessKind},
                             {"ModelPostProcessComponent", modelPostProcessComponent},
                         });

@@ -285,9 +285,13 @@ TEST_F(ModelEffects, ModelParticlesFlyFadeAndDie) {
     Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}})), Cell(0));
     EXPECT_EQ(Top(2), "........"); // without the curve it has no alpha
     EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
-    Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}, {"ShaderCtrlEnable", true}})), Cell(0));
-    EXPECT_EQ(Top(2), "r.......");
-    EXPECT_EQ(TakeComplaints(), "");
+    for (XmlAttributes fields :
+         {XmlAttributes{{"TransparentMode", 1}}, {{"TransparentMode", 3}}, {{"ShaderCtrlEnable", true}}}) {
+        fields["ModelName"] = "tile.gim";
+        Play(Only(Emitting("ParticleModel", fields)), Cell(0));
+        EXPECT_EQ(Top(2), "r.......") << fields.rbegin()->first;
+        EXPECT_EQ(TakeComplaints(), "");
+    }
 }
 
 TEST_F(ModelEffects, ModelParticlesAreTurnedAndSized) {
