@@ -41,10 +41,10 @@ void RunTranscode(TranscodeVideoParam &task, const std::string &tool, std::stop_
     LogPrint(0, "Trancode Proc Start");
     const std::optional<VideoInfo> input = RunVideoProbe(task.input_path, stop);
     if (!input || !FitTaskToInput(task, *input)) return;
-    // An old film stays until the new one is whole.
+    // An old film stays until the new one is whole. That has a name meanwhile that no other film has.
     const fs::path film = task.output_path;
     TranscodeVideoParam making = task;
-    making.output_path = film.parent_path() / Join(task.task_id, '-', film.filename().string());
+    making.output_path = film.parent_path() / Join(".transcode", task.task_id, '-', film.filename().string());
     // Up to its version 5 ffmpeg answers 0 also when the disk is full at its last write.
     task.is_successful = RunTool("ffmpeg", tool, MakeTranscodeArguments(making, *input), stop) &&
                          RunVideoProbe(making.output_path, stop) &&

@@ -112,7 +112,10 @@ TEST_F(ToolsTest, TranscodesACutAndItsThumbnail) {
     const std::string picture = folder.Read("other/first.ppm");
     EXPECT_EQ(NumberOfPicture(reinterpret_cast<const uint8_t *>(&picture.at(picture.size() - 3))), 10);
 
+    const std::string numbered = std::to_string(result.task_id + 1) + "-flat.mp4";
+    folder.Write(numbered, "another film");
     Transcode({.input_path = "new/out.mp4", .output_path = "flat.mp4", .output_width = 64, .output_height = 16});
+    EXPECT_EQ(folder.Read(numbered), "another film");
     const VideoInfo flat = RetrieveVideoInfo("flat.mp4").value();
     EXPECT_EQ(std::pair(flat.width, flat.height), std::pair(64, 16)) << "it is shown in the shape that was asked for";
 }
