@@ -64,7 +64,7 @@ struct Vector {
         numbers.nb_add = Operator<Add>;
         numbers.nb_subtract = Operator<Subtract>;
         numbers.nb_multiply = Operator<Multiply>;
-        numbers.nb_divide = Operator<Divide>;
+        numbers.nb_divide = numbers.nb_true_divide = Operator<Divide>; // the second after `from __future__`
         numbers.nb_negative = Slot<V, Negate>;
         numbers.nb_absolute = Slot<V, Length>;
         return numbers;

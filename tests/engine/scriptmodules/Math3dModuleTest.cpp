@@ -18,6 +18,7 @@ TEST_F(Math3dModule, Vectors) {
         {"vector(1, 2, 3) * 2L", "<2.000000, 4.000000, 6.000000>"},
         {"2 * vector(1, 2, 3)", "TypeError: unsupported operand type(s) for *: 'int' and 'math3d.vector'"},
         {"vector(1, 2, 3) / vector(2, 4, 0)", "<0.500000, 0.500000, inf>"},
+        {"__import__('operator').truediv(vector(1, 2, 3), vector(2, 4, 1))", "<0.500000, 0.500000, 3.000000>"},
         {"-vector(1, 2, 3)", "<-1.000000, -2.000000, -3.000000>"},
         {"abs(vector(0, 3, 4))", "5.0"},
         {"vector(1, 2, 3) == vector(1.00005, 2, 3)", "True"},
