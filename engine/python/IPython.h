@@ -87,7 +87,7 @@ public:
     virtual _typeobject *NewType(const _typeobject *type) = 0;
     // A line for `game.on_debug_input`, or with a '$' before it a piece of script to run. Any thread may call.
     virtual void AddDebugInput(const common::SharedString &line) = 0;
-    // Where the running script stands, to the log.
+    // Where the running script stands, to the log. In a crash that of the failing thread, without locks and the heap.
     virtual void DumpScriptStack() = 0;
     // Null while no script has run on this thread.
     virtual ScriptThreadInfo *GetScriptThreadInfo() = 0;

@@ -55,6 +55,8 @@ void ScriptDebugging::FollowProfiling() {
 // A script that runs in circles answers by itself, before its next step; one that waits inside a function of the engine
 // does not, but then its frames stand still.
 void ScriptDebugging::DumpStack(PyThreadState &scripts) {
+    const common::ILog *log = common::g_interfaces.log;
+    if (log && log->IsInCrash()) return LogScriptStack(PyGILState_GetThisThreadState());
     if (PyThread_get_thread_ident() == scripts.thread_id) return LogScriptStack();
     static std::atomic<bool> isOpen;
     isOpen = true;

@@ -25,7 +25,7 @@ public:
     void SetProfiling(bool run, bool immediate);
     void FollowProfiling();
 
-    // Of the thread that runs the game's scripts; any thread may ask.
+    // Of the thread that runs the game's scripts; any thread may ask, and in a crash hears of itself.
     void DumpStack(PyThreadState &scripts);
 
 private:

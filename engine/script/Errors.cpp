@@ -200,22 +200,23 @@ std::string DescribeLastError() {
 }
 
 template <class Visit>
-static void VisitFrames(const PyThreadState *thread, Visit visit) {
-    for (PyFrameObject *frame = thread ? thread->frame : nullptr; frame; frame = frame->f_back) {
+static void VisitFrames(const PyThreadState *thread, int most, Visit visit) {
+    for (PyFrameObject *frame = thread ? thread->frame : nullptr; frame && most > 0; frame = frame->f_back, --most) {
         PyCodeObject *code = frame->f_code;
         visit(PyString_AsString(code->co_filename), PyFrame_GetLineNumber(frame), PyString_AsString(code->co_name));
     }
 }
 
 void LogScriptStack(PyThreadState *thread) {
-    VisitFrames(thread, [](const char *file, int line, const char *function) {
+    constexpr int enough = 100; // the innermost calls of a recursion
+    VisitFrames(thread, enough, [](const char *file, int line, const char *function) {
         common::LogPrint<kScriptChannel>(40, "\tFile '%s', line %i ,in '%s'", file, line, function);
     });
 }
 
 std::string FormatScriptStack() {
     std::string text;
-    VisitFrames(_PyThreadState_Current, [&](const char *file, int line, const char *function) {
+    VisitFrames(_PyThreadState_Current, INT_MAX, [&](const char *file, int line, const char *function) {
         text += "File '" + std::string(file) + "', line " + std::to_string(line) + " ,in '" + function + "'\n";
     });
     return text;

@@ -8,6 +8,7 @@
 #include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
 #include "engine/game/modules/InterfaceMgr.h"
+#include "engine/python/IPython.h"
 #include "platform/Debug.h"
 #include "platform/Descriptor.h"
 #include "platform/Files.h"
@@ -206,9 +207,10 @@ bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<c
     common::LogError("%s", message.data());
 
     CrashHandover handover; // until the reporter is done with it
-    if (settings_.showDialog && WriteHandover(handover, record, dumpPath) && LaunchReporter()) return true;
-    WriteMiniDump(record, dumpPath);
-    return false;
+    const bool isReported = settings_.showDialog && WriteHandover(handover, record, dumpPath) && LaunchReporter();
+    if (!isReported) WriteMiniDump(record, dumpPath);
+    if (g_interfaces.python) g_interfaces.python->DumpScriptStack(); // last, for the interpreter may be in pieces
+    return isReported;
 }
 
 bool ExceptDumper::WriteHandover(CrashHandover &handover, const CrashRecord &record, const char *dumpPath) const {
