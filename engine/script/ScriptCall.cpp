@@ -14,20 +14,30 @@ static PyCodeObject *GetCode(PyObject *function) {
     return reinterpret_cast<PyCodeObject *>(PyFunction_GET_CODE(function));
 }
 
-// A function that does not take these arguments has not begun, so its exception would name no place.
-static void AddPlace(PyObject *callable) {
-    PyThreadState *thread = _PyThreadState_Current;
-    PyObject *function = FindFunction(callable);
-    if (thread->curexc_traceback || !function) return;
-    const PyCodeObject *code = GetCode(function);
-    // Without the function's variables, which were never made.
-    PyCodeObject *line =
-        PyCode_NewEmpty(PyString_AS_STRING(code->co_filename), PyString_AS_STRING(code->co_name), code->co_firstlineno);
-    PyFrameObject *frame = line ? PyFrame_New(thread, line, PyFunction_GET_GLOBALS(function), nullptr) : nullptr;
-    Py_XDECREF(line);
+// Without the function's variables, which were never made.
+static void AddFrame(const char *file, const char *name, int line, PyObject *globals) {
+    PyCodeObject *code = PyCode_NewEmpty(file, name, line);
+    PyFrameObject *frame = code ? PyFrame_New(_PyThreadState_Current, code, globals, nullptr) : nullptr;
+    Py_XDECREF(code);
     if (!frame) return;
     PyTraceBack_Here(frame);
     Py_DECREF(frame);
+}
+
+// A function that does not take these arguments has not begun, so its exception would name no place. Nor would that of
+// one of the engine's own, which has a name at least.
+static void AddPlace(PyObject *callable) {
+    if (_PyThreadState_Current->curexc_traceback) return;
+    if (PyObject *function = FindFunction(callable)) {
+        const PyCodeObject *code = GetCode(function);
+        return AddFrame(PyString_AS_STRING(code->co_filename), PyString_AS_STRING(code->co_name), code->co_firstlineno,
+                        PyFunction_GET_GLOBALS(function));
+    }
+    PyObject *type, *value, *traceback;
+    PyErr_Fetch(&type, &value, &traceback);
+    const Ref name = Ref::Take(PyObject_Repr(callable));
+    PyErr_Restore(type, value, traceback);
+    if (name) AddFrame("a callback", PyString_AS_STRING(name.Get()), 0, PyEval_GetBuiltins());
 }
 
 Ref CallScript(Ref callable, PyObject *arguments) {
