@@ -64,15 +64,6 @@ Ref FindFunction(PyObject *module, const char *name, bool mayBeMissing) {
     return Ref::Take(PyObject_GetAttrString(module, name));
 }
 
-// In the author's own modules a function of any name may be for himself: whoever calls it or hands it on holds it or
-// its name, too. What he puts into the client's `render` is for the client.
-bool IsForAuthor(PyObject *members, PyObject *name, PyObject *value) {
-    const auto *function = reinterpret_cast<PyFunctionObject *>(value);
-    const auto *code = reinterpret_cast<PyCodeObject *>(function->func_code);
-    const int ownHolders = 2 + (function->func_name == name) + (code->co_name == name); // 2: the module has both
-    return PyDict_GetItemString(members, "__file__") && Py_REFCNT(name) + Py_REFCNT(value) > ownHolders;
-}
-
 // The game stands still, or does not hear its player, when the author has misspelt what the client calls. Looks a
 // module through whenever it has grown.
 void TellMisspelt(PyObject *module, const char *name) {
@@ -85,11 +76,12 @@ void TellMisspelt(PyObject *module, const char *name) {
     for (Py_ssize_t at = 0; PyDict_Next(members, &at, &key, &value);) {
         const char *member = PyString_Check(key) ? PyString_AS_STRING(key) : "";
         if (PyMethod_Check(value)) value = PyMethod_GET_FUNCTION(value);
-        if (!PyFunction_Check(value) || !sys::IsMisspelt(member, name) || IsForAuthor(members, key, value)) continue;
+        const bool isGetter = std::string_view(member).starts_with("get_"); // no slip for the client's "set_"
+        if (!PyFunction_Check(value) || !sys::IsMisspelt(member, name) || isGetter) continue;
         const auto *code = reinterpret_cast<PyCodeObject *>(PyFunction_GET_CODE(value));
         const char *owner = PyModule_GetName(module);
-        WarnAuthor("%s, line %d: nobody calls %s.%s; the client calls %s.%s", PyString_AS_STRING(code->co_filename),
-                   code->co_firstlineno, owner, member, owner, name);
+        WarnAuthor("%s, line %d: the client calls %s.%s, not %s", PyString_AS_STRING(code->co_filename),
+                   code->co_firstlineno, owner, name, member);
     }
 }
 

@@ -113,18 +113,14 @@ TEST_F(PythonTest, WhatAGameDoesNotHave) {
 }
 
 TEST_F(PythonTest, TellsOnceOfAFunctionThatIsNearlyWhatTheClientCalls) {
-    const auto call = [&](const char *module) {
-        python.CallModuleFunction(module, "on_wheel", nullptr, nullptr, "()");
+    const auto call = [&](const char *module, const char *function = "on_wheel") {
+        python.CallModuleFunction(module, function, nullptr, nullptr, "()");
     };
     call("game");
     EXPECT_EQ(Execute("import game\ngame.on_wheels, game.On_Wheel, game.on_reel = 4, str, lambda: None"), "");
     call("game");
-    EXPECT_EQ(Execute("exec '''def on_heel(): pass\n"
-                      "def no_wheel(): pass\n"
-                      "def walk(): on_heel()\n"
-                      "buttons = [no_wheel]''' in vars(game)"),
-              "");
-    call("game");
+    EXPECT_EQ(Execute("exec 'def get_place(): pass' in vars(game)"), "");
+    call("game", "set_place");
     EXPECT_THAT(Printed(), IsEmpty());
     EXPECT_EQ(Execute("exec 'def on_wehel(): pass' in vars(game)\n"
                       "import imp, sys\n"
@@ -133,9 +129,8 @@ TEST_F(PythonTest, TellsOnceOfAFunctionThatIsNearlyWhatTheClientCalls) {
                       "view.on_whel = turn"),
               "");
     for (const char *module : {"game", "game", "view", "view"}) call(module);
-    EXPECT_THAT(Printed(),
-                ElementsAre(HasSubstr(", line 1: nobody calls game.on_wehel; the client calls game.on_wheel"),
-                            HasSubstr(", line 3: nobody calls view.on_whel; the client calls view.on_wheel")));
+    EXPECT_THAT(Printed(), ElementsAre(HasSubstr(", line 1: the client calls game.on_wheel, not on_wehel"),
+                                       HasSubstr(", line 3: the client calls view.on_wheel, not on_whel")));
 }
 
 TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
