@@ -135,6 +135,7 @@ void PyGame::DeliverErrors() {
     for (const std::string &text : heard.errors) Tell("on_error", "(s)", text.c_str());
     for (const std::string &text : heard.warnings) Tell("on_warning", "(s)", text.c_str());
     keepsReports_ = true;
+    if (!heard.errors.empty() || !heard.warnings.empty()) TakeNewCounts(); // nor need they be in the title
     // When it fails, it hears of that once.
     python::g_scriptErrorCount = std::min(python::g_scriptErrorCount, scriptErrors + 1);
 

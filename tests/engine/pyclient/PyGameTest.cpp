@@ -297,6 +297,14 @@ TEST_F(PyGameTest, OnlyErrorsThatNoScriptHearsOfAreCountedInTheTitle) {
     EXPECT_FALSE(game.TakeNewCounts());
     EXPECT_EQ(NextFrame(), "on_error('heard')");
 
+    EXPECT_EQ(tests::Execute("import game, game3d\ndef on_error(text): game3d.register_timer(64, 1, len)\n"
+                             "game.on_error = on_error"),
+              "");
+    game.PostError("heard");
+    game.DeliverErrors();
+    game.DeliverErrors();
+    EXPECT_FALSE(game.TakeNewCounts()) << "what on_error itself has logged";
+
     EXPECT_EQ(tests::Execute("import game\ngame.on_error = lambda text: 0"), "");
     game.PostError("unheard");
     game.DeliverErrors();
