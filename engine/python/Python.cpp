@@ -94,7 +94,7 @@ bool Python::Start(game::RecordMode mode, const char *scriptRoot) {
     platform::InterruptWhenToldAgain([] { Py_AddPendingCall(RaiseInterrupt, nullptr); });
     g_hostHooks.mainThread = thread_;
     g_hostHooks.hasThreads = HasThreads;
-    scriptRoot_ = scriptRoot;
+    scriptRoot_ = g_hostHooks.scriptRoot = scriptRoot;
     g_hostHooks.addModule = [](const char *name) { Instance().modules_.OnBuiltInModule(Instance().scriptRoot_, name); };
     CreateBuiltinModules();
     g_hostHooks.keepType = [](const PyTypeObject &type) { return Instance().NewType(&type); };

@@ -1,6 +1,7 @@
 #include "engine/script/Errors.h"
 
 #include "engine/common/log/LogPrint.h"
+#include "engine/script/Advice.h"
 #include "engine/script/Repetitions.h"
 #include "engine/script/ScriptCall.h"
 #include "engine/script/Value.h"
@@ -40,6 +41,8 @@ struct Exception {
         const bool hasLimit = GetSystemObject("tracebacklimit");
         if (!hasLimit) SetSystemObject("tracebacklimit", MakeValue(30)); // the innermost calls: enough of a recursion
         PyErr_Display(type.Get(), GetReadableValue().Get(), traceback.Get());
+        const std::string advice = Advise(type.Get(), value.Get(), traceback.Get());
+        if (!advice.empty()) PySys_WriteStderr("%.900s\n", advice.c_str());
         if (!hasLimit) SetSystemObject("tracebacklimit", {});
     }
 

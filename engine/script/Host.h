@@ -2,6 +2,8 @@
 
 #include "engine/script/Interpreter.h"
 
+#include <string>
+
 namespace kivo::python {
 
 // What the binding layer asks of the script host, which fills it in. Bindings work without either.
@@ -19,6 +21,7 @@ struct HostHooks {
     PyTypeObject *(*keepType)(const PyTypeObject &type) = nullptr;
     // A module of the engine begins, or goes on.
     void (*addModule)(const char *name) = nullptr;
+    std::string scriptRoot; // the folder of the game's own scripts
 };
 inline HostHooks g_hostHooks;
 

@@ -11,6 +11,7 @@
 
 using namespace kivo;
 using namespace kivo::tests;
+using namespace std::string_literals;
 
 namespace {
 
@@ -131,6 +132,39 @@ TEST_F(PythonTest, TellsOnceOfAFunctionThatIsNearlyWhatTheClientCalls) {
     for (const char *module : {"game", "game", "view", "view"}) call(module);
     EXPECT_THAT(Printed(), ElementsAre(HasSubstr(", line 1: the client calls game.on_wheel, not on_wehel"),
                                        HasSubstr(", line 3: the client calls view.on_wheel, not on_whel")));
+}
+
+TEST_F(PythonTest, SaysWhyAModuleDoesNotComeOrIsNotTheOneThatIsMeant) {
+    const std::string folder = KIVO_TEST_GAME "/script/";
+    std::filesystem::create_directories(folder + "levels");
+    std::ofstream(folder + "levels/forest.py");
+    std::ofstream(folder + "sched.py") << "red = 1\n";
+    std::map<std::string, std::string> cases = {
+        {"import levels.forest", "script/levels wants a file __init__.py"},
+        {"import sched\n    sched.scheduler", "script/sched.py hides Python's own"},
+        {"from sched import scheduler", "script/sched.py hides Python's own"},
+        {"exec 'print(f\"{red}\")'", "Scripts are Python 2.7"},
+        {"exec 'def red()'", "SyntaxError: invalid syntax"},
+        {"import sched\n    sched.green", "has no attribute 'green'"},
+        {"import no_such_module", "No module named no_such_module"},
+    };
+    std::ifstream reference(KIVO_TEST_REFERENCE);
+    char module[100], plugin[100];
+    for (std::string line; std::getline(reference, line);)
+        if (std::sscanf(line.c_str(), "| [%99[^]]](%*[^)]) | `%99[^`]`", module, plugin) == 2)
+            cases["import "s + module] = "game3d.load_plugin(\""s + plugin + "\")";
+    EXPECT_GT(cases.size(), 20);
+    std::string places;
+    for (const auto &[code, said] : cases) {
+        SCOPED_TRACE(code);
+        places += '\n'; // one place has no more than ten different errors to tell
+        ASSERT_EQ(Execute(places + "import game\ndef go():\n    " + code + "\ngame.go = go\n"), "");
+        log.Clear();
+        python.CallModuleFunction("game", "go", nullptr, nullptr, "()");
+        EXPECT_THAT(Printed(), testing::Not(IsEmpty()));
+        EXPECT_THAT(Printed().back(), HasSubstr(said));
+    }
+    python.Update();
 }
 
 TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
