@@ -10,14 +10,18 @@
 
 namespace kivo::python {
 
+std::string GetAuthorsPlace() {
+    const PyThreadState *own = PyGILState_GetThisThreadState();
+    PyFrameObject *frame = own && own == _PyThreadState_Current ? own->frame : nullptr;
+    if (!frame) return "";
+    return PyString_AS_STRING(frame->f_code->co_filename) + sys::Format(", line %d: ", PyFrame_GetLineNumber(frame));
+}
+
 void WarnAuthor(const char *format, ...) {
     va_list arguments;
     va_start(arguments, format);
-    std::string line = sys::FormatList(format, arguments);
+    std::string line = GetAuthorsPlace() + sys::FormatList(format, arguments);
     va_end(arguments);
-    if (PyFrameObject *frame = _PyThreadState_Current ? _PyThreadState_Current->frame : nullptr)
-        line = std::string(PyString_AS_STRING(frame->f_code->co_filename)) + ", line " +
-               std::to_string(PyFrame_GetLineNumber(frame)) + ": " + line;
     constexpr size_t most = 1000; // a game that makes up names
     static auto &told = *new std::set<std::string>;
     if (told.size() > most || !told.insert(line).second) return;

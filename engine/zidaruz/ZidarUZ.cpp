@@ -6,6 +6,7 @@
 #include "engine/game/IGame.h"
 #include "engine/render/ID3DDevice.h"
 #include "engine/render/IRenderer.h"
+#include "engine/script/Mistakes.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "engine/zidaruz/CocosFileProxy.h"
 #include "engine/zidaruz/CocosSpaceObject.h"
@@ -27,12 +28,12 @@ namespace {
 void ForwardKitLine(int level, const char *text) {
     constexpr int levelOfOtherLines = 20;
     if (ZidarUZ::Instance().IsShuttingDown()) return;
-    if (level >= cocos2d::kLogError)
-        common::LogError("%s", text);
-    else if (level >= cocos2d::kLogWarning)
-        common::LogWarning("%s", text);
+    if (level < cocos2d::kLogWarning) return common::LogPrint(levelOfOtherLines, "%s", text);
+    const std::string line = python::GetAuthorsPlace() + text;
+    if (level < cocos2d::kLogError)
+        common::LogWarning("%s", line.c_str());
     else
-        common::LogPrint(levelOfOtherLines, "%s", text);
+        common::LogError("%s", line.c_str());
 }
 
 cocos2d::Size GetWindowSize() {
