@@ -24,6 +24,7 @@ TexturePtr TextureGroupMgr::CreateClip(std::string_view name) {
     if (!group) return nullptr;
     TexturePtr clip = Hold(group->GetClipByName(std::string(name.substr(bar + 1)).c_str()));
     group->Release();
+    if (!clip) common::LogError("TextureClip %s is not found!", std::string(name).c_str());
     return clip;
 }
 
