@@ -49,6 +49,9 @@ IRenderContext &QuadBatchPool2D::Acquire(const Look &look) {
         context.SetTechnique(quadTechnique_.get());
     }
     context.SetTexture(0, look.texture ? look.texture : renderer_.GetDefaultTexture(kWhite, TextureKind::Normal));
+    const SamplerDesc sampler{.addressU = look.repeats & 1 ? fx::AddressWrap : fx::AddressClamp,
+                              .addressV = look.repeats & 2 ? fx::AddressWrap : fx::AddressClamp};
+    context.SetSamplerStates(0, look.material ? nullptr : &sampler); // a material's shader may move the picture
     context.SetColor(kWhite);
     SetBlending(context, look.material ? Blending::None : look.blending);
     return context;

@@ -23,6 +23,7 @@ struct Look {
     render::ITexture *texture = nullptr;   // null: white
     render::IMaterial *material = nullptr; // takes the place of technique and blending
     Blending blending = Blending::Alpha;
+    uint8_t repeats = 0; // 1 across, 2 down; else the texture's opposite edge would show at each
 
     bool operator==(const Look &) const = default;
 };

@@ -75,6 +75,9 @@ void ImageQuad2D::SetTexUV(const math3d::Rect &uv) {
     if (!texture_) return;
     texture_->TransformUV(quad_.uv.left, quad_.uv.top);
     texture_->TransformUV(quad_.uv.right, quad_.uv.bottom);
+    const auto leavesTexture = [](float from, float to) { return std::min(from, to) < 0 || std::max(from, to) > 1; };
+    look_.repeats =
+        uint8_t(leavesTexture(quad_.uv.left, quad_.uv.right) | leavesTexture(quad_.uv.top, quad_.uv.bottom) << 1);
 }
 
 void ImageQuad2D::SetMaterial(render::IMaterial *material) {

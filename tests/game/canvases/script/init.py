@@ -22,7 +22,7 @@ def start():
 
 
 def story():
-    for chapter in pictures, colors, shapes, order, over_the_world, physics, by_the_clock, scenes, ending:
+    for chapter in pictures, edges, colors, shapes, order, over_the_world, physics, by_the_clock, scenes, ending:
         yield chapter()
 
 
@@ -58,6 +58,14 @@ def pictures():
     yield tell("after clear and init")
     canvas.visible = False
     yield tell("hidden")
+
+
+# Smoothed, they show nothing of the opposite one, unless the picture repeats that way.
+def edges():
+    canvas = world2d.canvas()
+    put(canvas, world2d.image2d(paint("feet.tga", "-- rg")), 20, 10, width=12, height=8).set_tex_uv(0, 0, 2, 1)
+    seen = yield playing.look()
+    print "feet: %s, over them: %06x" % ("".join(letter(seen.at(x, 13)) for x in (15, 18, 21, 24)), seen.at(15, 6))
 
 
 def colors():

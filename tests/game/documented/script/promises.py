@@ -617,18 +617,18 @@ def ropes(rope, canvas, stage, **names):
 
 
 def hills(canvas, world2d, render, stage, **names):
-    height, canvas.visible = 8, True
     with open("res/hills.tga", "wb") as out:
-        out.write(pack("<3B5x4H2B", 0, 0, 2, 0, 0, 8, height, 32, 40) + "\0\xff\0\0" * 32 + "\0\xff\0\xff" * 32)
+        out.write(pack("<3B5x4H2B", 0, 0, 2, 0, 0, 8, 8, 32, 40) + "\0\xff\0\0" * 32 + "\0\xff\0\xff" * 32)
+    canvas.visible = True
     before = yield playing.look()
     hills = world2d.image2d(render.texture("hills.tga"), "hills")
     canvas.add_object(hills)
     hills.width, hills.height, hills.position = 96, 64, vector2(48, 32)
-    hills.alpha_blend = True
-    hills.set_tex_uv(0, 0.5 / height, 1, 1 - 0.5 / height)
-    seen = yield playing.look()
+    for x in 0, 0.25:
+        hills.set_tex_uv(x, 0, x + 2, 1)
+        seen = yield playing.look()
+        assert seen.at(95, 0) == before.at(95, 0) and seen.at(95, 63) == 0x00ff00, (x, hex(seen.at(95, 0)))
     canvas.remove_object(hills)
-    assert seen.at(95, 0) == before.at(95, 0) and seen.at(95, 63) == 0x00ff00, (hex(seen.at(95, 0)), hex(seen.at(95, 63)))
 
 
 def planks(room, brick, plank, drop, dropping, **names):
