@@ -7,14 +7,19 @@
 
 #include <numbers>
 
-// The program of the shapes draws only where the texture coordinates are no longer than 1: that rounds dots and ends.
-// One for pictures gets a disc as its texture, which does the same.
+// The program of the shapes draws only where the texture coordinates are no longer than 1: that rounds dots and ends,
+// and softens their edges. One for pictures gets a disc as its texture, which does the same.
 
 namespace cocos2d {
 
 namespace {
 
 constexpr float kLongestMitre = 4; // in widths of the border
+
+constexpr float kLargestReach = 2;
+
+// How far the triangles of a dot or a line lead, in radii: a point further than it, for the soft pixels of its edge.
+float getReach(float radius) { return std::min(1 + 1 / std::abs(radius), kLargestReach); }
 
 template <class PointAt>
 std::vector<Vec2> trace(unsigned segments, PointAt pointAt) {
@@ -32,13 +37,13 @@ std::vector<Vec2> traceCircle(const Vec2 &center, float radius, float angle, uns
     });
 }
 
-// White, from the middle to the right and up; it is mirrored for the rest.
+// White, from the middle to the right and up, with room for the reach; it is mirrored for the rest.
 RefPtr<Texture2D> makeDisc() {
-    constexpr int kSide = 128;
+    constexpr int kRadius = 128, kSide = int(kRadius * kLargestReach);
     std::vector<Color4B> texels;
     for (int i = 0; i < kSide * kSide; ++i) {
         const Vec2 place{float(i % kSide) + 0.5f, float(i / kSide) + 0.5f};
-        const auto coverage = uint8_t(255 * std::clamp(float(kSide) - place.length() + 0.5f, 0.0f, 1.0f));
+        const auto coverage = uint8_t(255 * std::clamp(float(kRadius) - place.length() + 0.5f, 0.0f, 1.0f));
         texels.emplace_back(coverage, coverage, coverage, coverage);
     }
     RefPtr disc = makeRef<Texture2D>();
@@ -103,7 +108,8 @@ void DrawNode::drawDot(const Vec2 &center, float radius, const Color4F &color) {
     auto corner = [&](float x, float y) {
         return V2F_C4B_T2F{center + Vec2{x, y} * radius, color.toColor4B(), {x, y}};
     };
-    addQuad(corner(-1, -1), corner(-1, 1), corner(1, -1), corner(1, 1));
+    const float reach = getReach(radius);
+    addQuad(corner(-reach, -reach), corner(-reach, reach), corner(reach, -reach), corner(reach, reach));
 }
 
 void DrawNode::drawSegment(const Vec2 &from, const Vec2 &to, float radius, const Color4F &color) {
@@ -112,9 +118,13 @@ void DrawNode::drawSegment(const Vec2 &from, const Vec2 &to, float radius, const
     auto corner = [&](const Vec2 &end, float u, float v) {
         return V2F_C4B_T2F{end + along * u + across * v, color.toColor4B(), {u, v}};
     };
-    addQuad(corner(from, -1, -1), corner(from, -1, 1), corner(from, 0, -1), corner(from, 0, 1));
-    addQuad(corner(from, 0, -1), corner(from, 0, 1), corner(to, 0, -1), corner(to, 0, 1));
-    addQuad(corner(to, 0, -1), corner(to, 0, 1), corner(to, 1, -1), corner(to, 1, 1));
+    const float reach = getReach(radius);
+    auto addPart = [&](const Vec2 &begin, float u, const Vec2 &end, float v) {
+        addQuad(corner(begin, u, -reach), corner(begin, u, reach), corner(end, v, -reach), corner(end, v, reach));
+    };
+    addPart(from, -reach, from, 0);
+    addPart(from, 0, to, 0);
+    addPart(to, 0, to, reach);
 }
 
 void DrawNode::drawTriangle(const Vec2 &a, const Vec2 &b, const Vec2 &c, const Color4F &color) {
@@ -233,7 +243,10 @@ std::span<const V2F_C4B_T2F> DrawNode::fade(const Batch &batch) const {
     const uint8_t ofColor = batch.type == hal::PrimitiveType::POINTS ? opacity : 255;
     for (auto &vertex : faded) {
         vertex.colors = vertex.colors.tinted({ofColor, ofColor, ofColor, opacity});
-        if (isPicture) vertex.colors = vertex.colors.premultiplied();
+        if (!isPicture) continue;
+        vertex.colors = vertex.colors.premultiplied();
+        vertex.texCoords.u /= kLargestReach;
+        vertex.texCoords.v /= kLargestReach;
     }
     return faded;
 }

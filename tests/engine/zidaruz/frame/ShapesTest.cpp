@@ -83,17 +83,23 @@ struct Shapes : testing::Test {
     int pictures = 0;
 };
 
-TEST_F(Shapes, DotsAreRoundAndPointsHaveTheirSize) {
+TEST_F(Shapes, DotsAreRoundAndSoftAndPointsHaveTheirSize) {
     DrawNode *node = Add(DrawNode::create());
     node->drawDot({32, 32}, 10, kRed);
     node->drawPoint({8, 8}, 6, kGreen);
     node->drawLine({0, 60.5f}, {64, 60.5f}, kBlue);
     node->drawSegment({44, 8}, {56, 8}, 3, Color4F::WHITE);
     const Picture picture = rig.ShowUi();
-    EXPECT_NEAR(picture.Count(0xff0000), 314, 8);
-    EXPECT_EQ(picture.Count(0x00ff00), 36u);
-    EXPECT_NEAR(picture.Count(0x0000ff), 64, 1);
-    EXPECT_NEAR(picture.Count(0xffffff), 72 + 28, 5);
+    auto getLight = [&](int channel) {
+        double light = 0;
+        for (uint32_t i = 0; i < 64 * 64; ++i) light += (picture.Argb(i % 64, i / 64) >> channel & 255) / 255.0;
+        return light;
+    };
+    const double white = 72 + 28.3;
+    EXPECT_NEAR(getLight(16), 314.2 + white, 2);
+    EXPECT_NEAR(getLight(8), 36 + white, 1);
+    EXPECT_NEAR(getLight(0), 64 + white, 2);
+    EXPECT_LT(picture.Count(0xff0000), 300u); // the rest lies on its edge
     node->clear();
     EXPECT_EQ(rig.ShowUi().Count(0), 64u * 64);
 }
