@@ -195,6 +195,7 @@ private:
     void updateQuads();
     bool isDrawnAsPicture() const;
     Color4B getLetterColor(const LabelLetter &letter) const;
+    Mat4 getSharpTransform();
 
     static inline std::string s_defaultFont;
     static inline bool s_distanceFieldWanted = false;
@@ -216,7 +217,10 @@ private:
 
     LabelEffects _effects;
     LetterBatches _batches;
-    Color4B _quadsTint; // the node's colour that the quads have
+    Color4B _quadsTint;   // the node's colour that the quads have
+    bool _isNew = true;   // not drawn since the last layout
+    bool _moves = false;  // since the last frame
+    Vec2 _corner, _shift; // its place, and how far from there it is drawn, in pixels
 };
 
 } // namespace cocos2d

@@ -254,6 +254,25 @@ TEST_F(Labels, OneThatWasEmptyCatchesUpWithItsParent) {
     EXPECT_EQ(renderer.draws.at(0).getVertices<V3F_C4B_T2F>()[0].vertices.x, 101);
 }
 
+TEST_F(Labels, LettersLieOnWholePixelsUnlessTheirTextMoves) {
+    Label *label = showBlocks("a");
+    auto findLeft = [&](float x) {
+        label->setPosition(x, 0);
+        return listRects().at(0).getMinX() - 1;
+    };
+    EXPECT_EQ(findLeft(10.5f), 10);
+    label->setPosition(INFINITY, 0);
+    draw();
+    EXPECT_EQ(findLeft(11.25f), 10.75f);
+    for (int frame = 0; frame < 10; ++frame) findLeft(11.25f);
+    EXPECT_EQ(findLeft(11.25f), 11);
+    label->setString("aa");
+    EXPECT_EQ(findLeft(11.5f), 11);
+    EXPECT_EQ(findLeft(11.75f), 11.25f);
+    label->setString("a");
+    EXPECT_EQ(findLeft(12), 11.5f);
+}
+
 TEST_F(Labels, ForceDrawIgnoresTheCamera) {
     Label *label = showBlocks("a");
     label->setCameraMask(2);
