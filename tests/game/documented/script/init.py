@@ -23,6 +23,7 @@ def init(argument):
 
 def start():
     first_game.start()
+    assert abs(first_game.camera.position) > 6  # in front of all, also for an example that takes over render.logic
     reader.begin(story())
 
 
