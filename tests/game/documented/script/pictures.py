@@ -111,13 +111,13 @@ def screenshots(**names):
 def fog_of_war(scene, camera, vector, world, **names):
     """Effects show below it."""
     scene.background_color = 0xff808080
-    camera.set_placement(vector(-1.5, 10, -0.5), vector(0, -1, 0), vector(0, 0, 1))
+    camera.set_placement(vector(-2.7, 10, 0.3), vector(0, -1, 0), vector(0, 0, 1))  # beside the hero and his ray
     yield
     seen = yield playing.look()
     assert seen.at(48, 32) > 0x404040 and seen.at(2, 2) == 0, (hex(seen.at(48, 32)), hex(seen.at(2, 2)))
     write_still()
     puff = world.sfx("fx/still.sfx", scene=scene)
-    puff.position = vector(-1.5, 1, -0.5)
+    puff.position = vector(-2.7, 1, 0.3)
     yield
     yield
     shot = yield playing.look()
