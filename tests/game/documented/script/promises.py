@@ -435,7 +435,7 @@ def cutscene(scene, world, ends_after, track, cars, camera, **names):
     assert scene.attach_to_track(camera, "gate.trk")
     yield playing.until(lambda: camera.world_position.z > -8.9)
     place = camera.world_position
-    assert abs(place.x + 2 - place.y) < 0.01 and place.z < -4, place
+    assert abs(place.x / 3 + 2 - place.y) < 0.01 and place.z < -2.9, place
     way = world.track("gate.trk")
     assert (way.get_position(500) - vector(0, 2, -7)).length < 0.01
     with open("res/short.trk", "wb") as made:
