@@ -108,8 +108,9 @@ def screenshots(**names):
         assert shot.read(4) == "\x89PNG"
 
 
-def fog_of_war(scene, camera, vector, world, **names):
-    """Effects show below it."""
+def fog_of_war(scene, camera, vector, world, plate, label, panel, uncover, **names):
+    """Effects show below it, and it opens wherever somebody goes."""
+    plate.visible = label.visible = panel.visible = False  # they lie over all
     scene.background_color = 0xff808080
     camera.set_placement(vector(-2.7, 10, 0.3), vector(0, -1, 0), vector(0, 0, 1))  # beside the hero and his ray
     yield
@@ -118,11 +119,12 @@ def fog_of_war(scene, camera, vector, world, **names):
     write_still()
     puff = world.sfx("fx/still.sfx", scene=scene)
     puff.position = vector(-2.7, 1, 0.3)
-    yield
-    yield
-    shot = yield playing.look()
+    while (yield playing.look()).at(48, 32) == seen.at(48, 32):
+        pass  # a game that is late leaves pictures out
     puff.destroy()
-    assert shot.at(48, 32) != seen.at(48, 32)
+    uncover(vector(-7, 0, 3))
+    while (yield playing.look()).at(2, 2) == 0:
+        pass
 
 
 def clip(ship, canvas, vector2, **names):
