@@ -49,7 +49,7 @@ TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
     const TexturePtr late = rig.renderer.CreateTexture("late.png", {}, common::AsyncPriority::High, &load);
     const common::Held<common::AsyncData> loading(load);
     loading->StartLoad();
-    while (late->GetSize() == TextureSize()) std::this_thread::yield();
+    rig.loader.WaitTask(load); // whose rest is left to a frame
     const common::Held<common::AsyncData> task(rig.renderer.CreateCaptureToTexture(*late));
     task->StartLoad();
     rig.Show();
