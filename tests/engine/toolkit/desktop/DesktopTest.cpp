@@ -46,6 +46,12 @@ private:
     Lines &lines_;
 };
 
+// Has a shell wait until the window manager has given the keyboard to the window with that title.
+std::string WhenFocused(const std::string &title) {
+    return "for try in $(seq 300); do sleep 0.1; [ \"$(xdotool getwindowfocus getwindowname)\" = " + title +
+           " ] && break; done; ";
+}
+
 bool AppearsIn(const Lines &heard, const Lines &expected) {
     auto next = expected.begin();
     for (const std::string &line : heard)
@@ -259,10 +265,7 @@ TEST_F(DesktopTest, KnowsWhatIsHeldStillWhenTheKeyboardIsBack) {
     EXPECT_TRUE(platform::IsKeyDown('W') && platform::IsKeyDown(platform::key::LeftShift));
     EXPECT_FALSE(platform::IsKeyDown('A'));
 
-    EXPECT_EQ(std::system("(for try in $(seq 300); do sleep 0.1; "
-                          "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; "
-                          "xdotool mousemove 320 310 key Return) &"),
-              0);
+    EXPECT_EQ(std::system(("(" + WhenFocused("Question") + "xdotool mousemove 320 310 key Return) &").c_str()), 0);
     window_.ShowMessageBox({.text = "Again?", .caption = "Question"});
     EXPECT_TRUE(Hears({"key up 87 0", "key down 87 1 0"}));
     EXPECT_TRUE(platform::IsKeyDown(platform::key::LeftShift));
@@ -342,8 +345,8 @@ TEST_F(DesktopTest, KeepsAMessageBoxOnTheScreenWhateverItSays) {
     for (int i = 0; i < 400; ++i) chinese += "没";
     for (const std::string &text : {sentence, lines, path, chinese}) {
         const std::string user =
-            "(for try in $(seq 300); do sleep 0.1; [ \"$(xdotool getwindowfocus getwindowname)\" = Long ] && break; "
-            "done; eval $(xdotool getwindowfocus getwindowgeometry --shell); "
+            "(" + WhenFocused("Long") +
+            "eval $(xdotool getwindowfocus getwindowgeometry --shell); "
             "test $((X + WIDTH)) -le 1024 -a $((Y + HEIGHT)) -le 768 && touch box_fits; xdotool key Return) &";
         std::remove("box_fits");
         EXPECT_EQ(std::system(user.c_str()), 0);
@@ -355,10 +358,7 @@ TEST_F(DesktopTest, KeepsAMessageBoxOnTheScreenWhateverItSays) {
 TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     auto answer = [&](const std::string &act) {
         // A process, and no thread: the box is a fork of this program, which would keep the locks that a thread has.
-        const std::string user = "(for try in $(seq 300); do sleep 0.1; "
-                                 "[ \"$(xdotool getwindowfocus getwindowname)\" = Question ] && break; done; " +
-                                 act + ") &";
-        EXPECT_EQ(std::system(user.c_str()), 0);
+        EXPECT_EQ(std::system(("(" + WhenFocused("Question") + act + ") &").c_str()), 0);
         return window_.ShowMessageBox(
             {.text = "Again?", .caption = "Question", .buttons = platform::MessageBoxButtons::RetryCancel});
     };
@@ -366,10 +366,10 @@ TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     EXPECT_EQ(answer("xdotool key Escape"), 1);
 
     // What is pressed behind it is nobody's, now or later.
-    EXPECT_EQ(answer("box=$(xdotool getwindowfocus); xdotool mousemove 205 155 click 1 click 3 key a "
-                     "windowfocus $box sleep 1 key Return"),
+    EXPECT_EQ(answer("box=$(xdotool getwindowfocus); xdotool mousemove 205 155 click 1; " + WhenFocused("Game") +
+                     "xdotool click 3 key a windowactivate --sync $box key Return"),
               4);
-    EXPECT_TRUE(Hears("xdotool mousemove 300 300 key z", {"char 122"}));
+    EXPECT_TRUE(Hears(WhenFocused("Game") + "xdotool mousemove 300 300 key z", {"char 122"}));
     EXPECT_FALSE(AppearsIn(told_, {"down 1 0 5 5"}) || AppearsIn(told_, {"char 97"})) << testing::PrintToString(told_);
 
     // Whoever logs out need not answer, now or later.
