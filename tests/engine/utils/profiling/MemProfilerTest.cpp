@@ -1,5 +1,6 @@
 #include "engine/utils/profiling/MemProfiler.h"
 
+#include "engine/framework/Thread.h"
 #include "engine/utils/profiling/MemMonitor.h"
 #include "engine/utils/xml/XmlDoc.h"
 #include "platform/Input.h"
@@ -75,12 +76,15 @@ TEST(MemProfilerTest, ReportsWhatLoadsTake) {
     ASSERT_TRUE(report.LoadFile("Loader_Memory.xml"));
     EXPECT_STREQ(report->GetAttributeStr("", "all_alloc_size"), "280");
     ASSERT_EQ(report->GetChildCount(), 2);
-    EXPECT_STREQ(report->GetAttributeStr("Root", "sum_alloc_size"), "180");
-    EXPECT_STREQ(report->GetAttributeStr("Root/Model", "alloc_size"), "30");
-    EXPECT_STREQ(report->GetAttributeStr("Root/Model", "sum_alloc_size"), "180");
-    EXPECT_STREQ(report->GetAttributeStr("Root/Model/Texture", "name"), "skin.dds");
-    EXPECT_EQ(report->GetChildCount("Root/Model"), 2);
-    EXPECT_EQ(report->GetChild("", 1)->GetChildCount(), 100);
+    // In the order of the threads' ids, which the system begins anew now and then.
+    XmlDoc mine = report->GetChild("", 0), loaders = report->GetChild("", 1);
+    if (mine->GetAttributeStr("", "thread_id") != std::to_string(sys::CurrentThreadId())) std::swap(mine, loaders);
+    EXPECT_STREQ(mine->GetAttributeStr("", "sum_alloc_size"), "180");
+    EXPECT_STREQ(mine->GetAttributeStr("Model", "alloc_size"), "30");
+    EXPECT_STREQ(mine->GetAttributeStr("Model", "sum_alloc_size"), "180");
+    EXPECT_STREQ(mine->GetAttributeStr("Model/Texture", "name"), "skin.dds");
+    EXPECT_EQ(mine->GetChildCount("Model"), 2);
+    EXPECT_EQ(loaders->GetChildCount(), 100);
 }
 
 TEST(MemMonitorTest, LogsByHowMuchMemoryGrows) {
