@@ -107,9 +107,15 @@ TEST_F(LogSocketTest, AClientThatNeverReadsIsDropped) {
     Connect();
     const std::string text(100000, 'x');
     for (int i = 0; i < 200; ++i) output.Write(0, {}, text);
-    const auto begin = std::chrono::steady_clock::now();
-    while (std::chrono::steady_clock::now() - begin < std::chrono::milliseconds(1500)) Poll();
-    EXPECT_TRUE(IsDropped());
+    const sys::Socket silent = std::exchange(client, sys::kNoSocket);
+    Connect();
+    sys::SetNonBlocking(client, true);
+    EXPECT_TRUE(tests::Eventually([&] {
+        output.Write(0, {}, "the next one's");
+        Poll();
+        return ReceiveText().ends_with("the next one's\n");
+    }));
+    sys::CloseSocket(silent);
 }
 
 TEST_F(LogSocketTest, AllThatOneFrameWritesArrives) {
