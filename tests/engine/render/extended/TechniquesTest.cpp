@@ -161,6 +161,23 @@ TEST_F(Techniques, ASmoothOutlineFadesOutwardsRoundWhatIsSeen) {
     renderer.SetEnableSmoothOutlineDepthTest(true);
 }
 
+TEST_F(Techniques, NoLightShinesThroughTheSeamsOfAnObjectWithSmoothEdges) {
+    FaceFront();
+    SetMode({.width = kWidth, .height = kHeight, .multiSample = 4});
+    IRenderContext &coat = Add(Shape::Square(), Surface(kBlue)), &pack = Add(Shape::Square(), Surface(kBlue));
+    pack.SetWorldMatrix({{{0.6f, 0.2f, 0, 0}, {-0.2f, 0.6f, 0, 0}, {0, 0, 1, 0}, {0, 0, -1, 1}}});
+    for (const auto &[kind, stage] : {std::pair(ext::Halo, "halo"), {ext::SmoothOutline, "smooth_outline"}}) {
+        shown.clear();
+        for (IRenderContext *part : {&coat, &pack}) ShowOn(*part, kind);
+        Switch(stage);
+        const Picture picture = Look();
+        EXPECT_GT(Green(picture.At(138, 120)), 60) << stage;
+        for (uint32_t y = 101; y < 139; ++y)
+            for (uint32_t x = 141; x < 179; ++x) ASSERT_EQ(Green(picture.At(x, y)), 0) << stage << x << ", " << y;
+        Switch(stage, false);
+    }
+}
+
 TEST_F(Techniques, GlowAndHaloSpillTheirColourTimesTheObjectsPicture) {
     FaceFront();
     environment.background = 0xff000000;
