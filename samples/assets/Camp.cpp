@@ -29,7 +29,8 @@ std::string PaintDyes() {
     });
 }
 
-// Boards in a frame, with a brace across them.
+// Boards in a frame, with a brace across them. What runs aslant is soft at its edge, else a large crate shows teeth
+// there.
 std::string PaintCrate() {
     return tests::PaintPicture(256, 256, true, [](float u, float v) {
         const float edge = std::min(std::min(u, 1 - u), std::min(v, 1 - v)), brace = std::abs(u - v) / 1.414f;
@@ -40,10 +41,11 @@ std::string PaintCrate() {
                     seam = std::abs(v * 5.5f - std::round(v * 5.5f));
         float light = 0.80f + 0.10f * Noise(6 * along + 13 * board, 55 * across) + 0.06f * Noise(3 * board, 1);
         if (isFrame || isBrace)
-            light += 0.16f;
+            light = (light + 0.16f) * (isFrame ? 1 : Ramp(0.079f, 0.067f, brace));
         else
             light *= Ramp(0, 0.07f, seam) * Ramp(0.13f, 0.17f, edge) * Ramp(0.07f, 0.1f, brace);
-        if (isFrame && std::hypot(std::min(u, 1 - u) - 0.065f, std::min(v, 1 - v) - 0.065f) < 0.018f) light = 0.35f;
+        const float nail = std::hypot(std::min(u, 1 - u) - 0.065f, std::min(v, 1 - v) - 0.065f);
+        if (isFrame) light = std::lerp(0.35f, light, Ramp(0.015f, 0.021f, nail));
         return Vector3{0.76f, 0.54f, 0.33f} * std::max(light, 0.25f);
     });
 }
