@@ -18,12 +18,18 @@ using math3d::Vector3;
 
 namespace {
 
+// Scripts cannot set the depth bias, and the renderer's own moves a sun's shadows away from people's feet.
+ILight *WithCloseShadows(ILight *light) {
+    if (light && light->GetType() == LightType::Directional) light->SetShadowDepthBias(0.0002f);
+    return light;
+}
+
 // Null for a source that gives none.
 ILight *CreateLight(PyObject *source) {
     World &world = RequireWorld();
     if (const ScriptText path{source}) return world.CreateLightFromFile(path);
     if (!PyInt_Check(source) || !std::in_range<int32_t>(PyInt_AS_LONG(source))) return nullptr;
-    return world.CreateLight(LightType(PyInt_AS_LONG(source)));
+    return WithCloseShadows(world.CreateLight(LightType(PyInt_AS_LONG(source))));
 }
 
 void Create(PyLight &self, PyObject *source, PyObject *place) {
@@ -122,7 +128,7 @@ constexpr Constant kConstants[] = {
 };
 
 ILight *CreateInScene(IScene &scene, Byte type) {
-    ILight *light = scene.CreateLight(LightType(type.value));
+    ILight *light = WithCloseShadows(scene.CreateLight(LightType(type.value)));
     if (!light) WarnAuthor("there is no light of type %d: see world.LIGHT_TYPE_...", type.value);
     return light;
 }

@@ -75,6 +75,9 @@ TEST_F(ScriptLights, AreMadeByType) {
         {"scene.get_light_count('any', 'thing'), scene.get_light('none')", "(2, None)"},
     });
     EXPECT_EQ(world::LightFactory::Instance().GetLiveCount(), 2);
+    Run("free, placed = world.light(3, None), scene.create_light(3)");
+    for (const char *sun : {"free", "placed"}) // whose shadows begin at people's feet
+        EXPECT_EQ(static_cast<world::ILight &>(ObjectOf(sun)).GetShadowDepthBias(), 0.0002f);
 }
 
 TEST_F(ScriptLights, KeepWhatIsSet) {
