@@ -28,6 +28,7 @@ def enter(scene):
     hero.play_sound_on_trigger("valley/hero/step", "walk", "step")
     hero.play_sound_on_trigger("valley/hero/step", "run", "step")
     ring = world.sfx("camp/goal.sfx", scene=scene)
+    ring.shutdown()  # until he is sent somewhere
     blend_gaits(hero.get_animator())
     place(vector(0.2, 0, 0))
 
