@@ -170,8 +170,11 @@ void SceneView::BeginScene(const SceneTarget &target, const ICamera &camera, con
         if (!commands_) commands_ = renderer.CreateRenderCommand();
         commands_->ClearCommands();
         commands_->SetOwnBackground(target.hasBackground, environment.HasChosenBackground());
-        if (target.viewport) commands_->SetViewport(*target.viewport);
-        if (target.viewport) commands_->SetClearDepth(target.clearDepth, target.depth);
+        if (target.viewport) {
+            commands_->SetViewport(*target.viewport);
+            commands_->SetClearDepth(target.clearDepth, target.depth);
+            commands_->SetClearStencil(target.clearDepth, 0); // the UI leaves marks where it clips
+        }
     }
     renderer.AddRenderStep(render::StepType::Default, target.id, context_.get(),
                            hasCommands ? commands_.get() : nullptr);

@@ -19,11 +19,12 @@ def init(argument):
 
 
 def start():
-    global cc, physics2d, world, world2d
+    global cc, physics2d, world, world2d, zidaruz
     import cc
     import physics2d
     import world
     import world2d
+    import zidaruz
     cc.Director.getInstance().runWithScene(cc.Scene.create())
     playing.play(story())
 
@@ -47,6 +48,7 @@ def story():
     yield once_a_frame("over the world")
     yield without_a_world()
     yield scenes_among_canvases()
+    yield outlined_over_the_ui()
 
 
 def switch(stages, on):
@@ -292,3 +294,16 @@ def scenes_among_canvases():
         print "scenes among canvases, %s:" % when, [seen.at(*cell(index)) != 0 for index in range(4)]
         for end in ends:
             end()
+
+
+def outlined_over_the_ui():
+    """Where the UI clips, it leaves marks in the stencil buffer, as outlines do."""
+    clip = cc.ClippingNode.create(cc.LayerColor.create(cc.Color4B(255, 255, 255, 255)))
+    clip.addChild(cc.LayerColor.create(cc.Color4B(0, 0, 255, 255)))
+    cc.Director.getInstance().getRunningScene().addChild(clip)
+    scene = studio((0, 0, 5))
+    crate, = scene.get_models()
+    crate.show_ext_technique(render.EXT_TECH_OUTLINE, True)
+    crate.set_ext_technique_var(render.EXT_TECH_OUTLINE, "Color", (0.0, 1.0, 0.0, 1.0))
+    zidaruz.render_step.attach_render_step(scene)
+    print "a scene over the UI has its outlines:", (yield look()).count(0x00ff00) > 20
