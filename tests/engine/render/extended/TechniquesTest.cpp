@@ -240,6 +240,12 @@ TEST_F(Techniques, AnXRayShowsOnlyWhereTheObjectIsHiddenAndEmphasisMostAtTheRim)
     for (const uint32_t x : {150, 205}) EXPECT_EQ(Green(xRay.At(x, 120)), 0);
 
     shown.clear();
+    IRenderContext &twice = Add(Shape::Ball(2).Add(Shape::Ball(1)), Surface(0xff000000));
+    twice.SetSortLayer(layer::Sky);
+    ShowOn(twice, ext::XRay);
+    EXPECT_EQ(CountDifferences(Look(), xRay, 1), 0) << "what is inside shows, too";
+
+    shown.clear();
     ShowOn(ball, ext::Emphasize);
     const Picture emphasis = Look();
     EXPECT_GT(Green(emphasis.At(122, 120)), 2 * Green(emphasis.At(158, 120)));
