@@ -37,6 +37,7 @@ def enter():
 
 def step():
     seconds = game3d.get_frame_delta() / 1000.0
+    valley.step()
     hero.step(seconds)
     view.step(seconds)
     crates.step()

@@ -20,7 +20,13 @@ def enter():
     scene.scene_detour.load_config(WAYS, "ways.xml")
     scene.detour_auto_build = True  # from the land and what stands on it, as it comes
     scene.viewer_position = vector(0, 0, 0)  # the land comes in round it
+    scene.enable_render(False)  # and until it is there, its trees would stand in the air
     return scene
+
+
+def step():
+    if scene.get_progress() == 1:
+        scene.enable_render(True)
 
 
 def on_ground(place):
