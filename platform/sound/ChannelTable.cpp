@@ -86,6 +86,7 @@ void ChannelTable::Begin(Slot &slot) {
     alSourcei(source, AL_LOOPING, mode.isLooped && !playback.isOneShot && !slot.stream);
     alSource3i(source, AL_AUXILIARY_SEND_FILTER, hasReverb ? ALint(reverb_) : AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
     alSourcef(source, AL_REFERENCE_DISTANCE, min);
+    alSourcef(source, AL_SOURCE_RADIUS, std::min(min / 2, 1.0f)); // his own steps are heard by both ears
     alSourcef(source, AL_MAX_DISTANCE, Bound(playback.distances.max, min, kFarthest));
     if (slot.stream) {
         isFeedingDue_ = true;

@@ -222,6 +222,8 @@ TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
     EXPECT_GT(right.Right(), 10 * right.Left());
     EXPECT_NEAR(ahead.Left(), ahead.Right(), 1e-3);
+    const Heard steps = HearAt({0.1f, 0, 0}); // his own, which both ears hear
+    EXPECT_LT(steps.Right(), 1.5 * steps.Left());
     // Facing +x, with an up that leans: +z is on the left.
     audio.Set3DAttribute({5, 0, 0}, {}, {2, 0, 0}, {1, 1, 0});
     const Heard left = HearAt({5, 0, 1});
@@ -240,8 +242,8 @@ TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
 
 TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
     const double near = HearAt({0, 0, 1}).Peak();
-    EXPECT_NEAR(HearAt({0, 0, 0.2f}).Peak() / near, 1, 0.01);
-    EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.25, 0.01);
+    EXPECT_NEAR(HearAt({0, 0, 0.2f}).Peak() / near, 1, 0.1);
+    EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.25, 0.02);
     EXPECT_NEAR(HearAt({0, 0, 4}, {0, 0, -34.33f}).Frequency(), 500 / 0.9, 1);
     audio.Set3DSetting(1, 2, 3);
     EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.1, 0.01);
