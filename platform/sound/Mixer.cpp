@@ -104,7 +104,18 @@ void Mixer::Render(std::span<int16_t> samples) {
         else
             mixed.fill(0);
         PcmStream::MixAll(std::span(mixed).first(count));
+        Limit(std::span(mixed).first(count));
         std::transform(mixed.begin(), mixed.begin() + count, &samples[at], ToSample);
+    }
+}
+
+// Cut off sample by sample it would crackle. Up to full scale all stays as it is.
+void Mixer::Limit(std::span<float> mixed) {
+    constexpr float kRelease = 1 - 1 / (0.1f * kRate), kLargest = 1000, kLeast = 1e-9f;
+    for (size_t at = 0; at < mixed.size(); at += kChannels) {
+        const float peak = std::max(std::abs(mixed[at]), std::abs(mixed[at + 1]));
+        excess_ = std::max(excess_ * kRelease - kLeast, Bound(peak - 1, 0, kLargest));
+        for (float &sample : mixed.subspan(at, kChannels)) sample /= 1 + excess_;
     }
 }
 

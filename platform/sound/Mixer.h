@@ -47,6 +47,7 @@ public:
 
 private:
     void MixSources(std::span<float> mixed);
+    void Limit(std::span<float> mixed);
     void ApplyListener() const;
     void ApplySpace() const;
 
@@ -60,6 +61,7 @@ private:
     std::vector<uint32_t> pausing_;
     uint64_t mixedFrames_ = 0;
     std::atomic<int> quietFrames_ = kRate; // up to there
+    float excess_ = 0;                     // over full scale, of late; the audio thread's
 };
 
 // The mixer's samples of one sound, or of one stretch of a stream. What is filled before the mixer has started is

@@ -145,6 +145,19 @@ TEST_F(SoundTest, VolumesMultiplyAndMutingSilences) {
     EXPECT_TRUE(sound->IsPlaying());
 }
 
+TEST_F(SoundTest, WhatIsTooLoudTogetherIsTurnedDown) {
+    const Held tone = Play("tone.wav", kSoundLooped);
+    {
+        const Held second = Play("tone.wav", kSoundLooped), third = Play("tone.wav", kSoundLooped);
+        const Heard heard = HearSettled();
+        EXPECT_GT(heard.Peak(), 0.99);
+        const auto cut = std::ranges::count_if(heard.samples, [](int16_t sample) { return std::abs(sample) >= 32767; });
+        EXPECT_LT(cut, std::ssize(heard.samples) / 10); // half of them, if it only stopped there
+    }
+    Hear(2);
+    EXPECT_NEAR(HearSettled().Peak(), 0.5, 1e-4);
+}
+
 TEST_F(SoundTest, AFrequencyReachesOnlyAChannelThatPlays) {
     const Held sound = Make("tone.wav", kSoundLooped);
     sound->SetFrequency(24000);
