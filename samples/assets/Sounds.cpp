@@ -109,7 +109,7 @@ void AddSounds(Assets &assets) {
         .name = "valley",
         .events = {{.path = "camp/fire", .source = "fire.wav", .isLooped = true, .is3D = true, .minDistance = 2.5f},
                    {.path = "camp/crates", .source = "crates.wav", .volume = 0.7f, .is3D = true, .minDistance = 4},
-                   {.path = "hero/step", .source = "step.wav", .volume = 0.25f, .is3D = true, .minDistance = 3}},
+                   {.path = "hero/step", .source = "step.wav", .volume = 0.5f, .is3D = true, .minDistance = 3}},
         .cues = {{.name = "evening", .source = "evening.wav"}}};
     assets["sounds/valley.fev"] = project.Bytes();
     assets["sounds/evening.wav"] = Compose();

@@ -11,7 +11,7 @@ UP = vector(0, 1, 0)
 
 hero = None
 ring = None    # where he is sent to
-gaits = []     # how much of each there is in his motion
+gaits = []     # the clip of each, and how much of it there is in his motion
 way = []       # the corners that are still ahead
 pace = 0.0     # 0 stands, 1 walks, 2 runs
 heading = 0.0  # radians, 0 along z
@@ -40,7 +40,7 @@ def blend_gaits(animator):
     for gait in GAITS:
         clip = animator.CreateNode("Source")
         clip.clipName = gait
-        gaits.append(body.AddChild(clip))
+        gaits.append((clip, body.AddChild(clip)))
     animator.SetAnimationTree(body)
 
 
@@ -82,8 +82,9 @@ def change_pace(wanted, seconds):
     global pace
     pace += max(-5 * seconds, min(wanted - pace, 3 * seconds))
     shares = [max(0, 1 - abs(pace - index)) for index in range(len(GAITS))]
-    for gait, share in zip(gaits, shares):
-        gait.targetWeight = share
+    for index, (clip, part) in enumerate(gaits):
+        part.targetWeight = shares[index]
+        clip.ignoreEvent = pace > index  # the next faster one has the same steps, and two at once are too loud
     return sum(share * speed for share, speed in zip(shares, SPEEDS))
 
 
