@@ -41,6 +41,13 @@ constexpr std::pair<ALenum, float Preset::*> kProperties[] = {
     {AL_EAXREVERB_MODULATION_DEPTH, &Preset::flModulationDepth},
 };
 
+// The lengths of the mixer's delay lines. They change once on the way between two reverbs, for each change jumps to
+// other echoes, and what sounds on would flutter.
+constexpr bool IsLength(ALenum property) {
+    return property == AL_EAXREVERB_DENSITY || property == AL_EAXREVERB_REFLECTIONS_DELAY ||
+           property == AL_EAXREVERB_LATE_REVERB_DELAY;
+}
+
 bool IsPreset(int preset) { return preset >= 0 && preset < kReverbPresetCount; }
 
 float GetStrength(const PlacedReverb &reverb, const Vector &listener) {
@@ -116,14 +123,18 @@ void Room::Apply() {
         return;
     }
 
-    const Preset &strongest = kPresets[std::ranges::max_element(heard_) - heard_.begin()];
+    // Clearly stronger, or who walks along the border of two rooms would have it change with each step.
+    const auto strongest = std::ranges::max_element(heard_);
+    if (*strongest > 1.5f * heard_[leading_]) leading_ = int(strongest - heard_.begin());
+    const Preset &leading = kPresets[leading_];
     const bool isBlend = std::ranges::count(heard_, 0.0f) < kReverbPresetCount - 1;
     float decay = 0;
     for (auto [name, field] : kProperties) {
         // Summed as differences from one of them, so that rounding leads out of no property's range.
-        float value = strongest.*field;
-        for (int i = 0; i < kReverbPresetCount; ++i)
-            value += (kPresets[i].*field - strongest.*field) * heard_[i] / total;
+        float value = leading.*field;
+        if (!IsLength(name))
+            for (int i = 0; i < kReverbPresetCount; ++i)
+                value += (kPresets[i].*field - leading.*field) * heard_[i] / total;
         // The mixer ends the program where high tones die away faster than this within long delays, as they do between
         // a living room and a forest. No preset does it alone.
         constexpr float kShortestDecay = 0.13f; // seconds
@@ -131,7 +142,7 @@ void Room::Apply() {
         if (name == AL_EAXREVERB_DECAY_HFRATIO && isBlend) value = std::max(value, kShortestDecay / decay);
         alEffectf(effect_, name, value);
     }
-    alEffecti(effect_, AL_EAXREVERB_DECAY_HFLIMIT, strongest.iDecayHFLimit);
+    alEffecti(effect_, AL_EAXREVERB_DECAY_HFLIMIT, leading.iDecayHFLimit);
     alAuxiliaryEffectSloti(slot_, AL_EFFECTSLOT_EFFECT, ALint(effect_));
 }
 

@@ -56,6 +56,7 @@ private:
     std::mutex mutex_; // of the rest
     uint32_t slot_ = 0, effect_ = 0;
     Blend wanted_{}, heard_{};
+    int leading_ = 0; // the preset whose delay lines it has
     std::atomic<bool> isGliding_ = false;
 };
 

@@ -34,7 +34,8 @@ protected:
                         .category = "c",
                         .parameters = {{.name = "end"}}},
                        {.path = "far", .source = "short.wav", .isLooped = true, .is3D = true, .maxDistance = 10}},
-            .cues = {{"one", "short.wav"}, {"two", "long.wav"}}};
+            .cues = {{"one", "short.wav"}, {"two", "long.wav"}},
+            .reverbs = {{"cave", 8}, {"hangar", 10}}};
         folder.Write("p.fev", file.Bytes());
         audio.LoadEvents("p.fev");
     }
@@ -148,6 +149,37 @@ TEST_F(ClickTest, AReverb) {
         EXPECT_LT(HearJump(0.6), 0.06) << "to " << preset;
         audio.SetGlobalReverb(nullptr);
         EXPECT_LT(HearJump(0.6), 0.06) << "from " << preset;
+    }
+}
+
+TEST_F(ClickTest, FromRoomToRoom) {
+    folder.Write("tone.wav", WavFile::Tone(500, 2, 0.3).Bytes());
+    const common::Held<ISound> tone(audio.CreateSound("tone.wav", kSoundLooped, {}));
+    tone->PlaySound();
+    double before = 0;
+    // How many times as loud or as soft it is as 10 ms ago.
+    auto hearChange = [&] {
+        const double level = Hear(0.01).Peak(), last = std::exchange(before, level);
+        return std::max(level / last, last / level);
+    };
+    for (const auto &[from, to] : {std::pair(3, 18), {8, 10}, {21, 13}}) {
+        audio.SetGlobalReverbByIndex(from);
+        Hear(1.5);
+        hearChange();
+        audio.SetGlobalReverbByIndex(to);
+        double changes = 1;
+        for (int i = 0; i < 40; ++i) changes *= hearChange();
+        EXPECT_LT(changes, 35) << from << " to " << to; // thousands, if each block had its own echoes
+    }
+
+    const common::Held<IReverb> cave(audio.CreateReverb("cave")), hangar(audio.CreateReverb("hangar"));
+    cave->Set3DAttributes({-10, 0, 0}, 8, 30);
+    hangar->Set3DAttributes({10, 0, 0}, 8, 30);
+    Hear(1.5);
+    hearChange();
+    for (int i = 0; i < 100; ++i) { // along the border, with a sway
+        audio.Set3DAttribute({i % 20 < 10 ? 0.1f : -0.1f, 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
+        EXPECT_LT(hearChange(), 1.1) << i;
     }
 }
 
