@@ -103,7 +103,12 @@ void ChannelTable::Begin(Slot &slot) {
 ChannelTable::Slot &ChannelTable::Take() {
     for (Slot &slot : slots_)
         if (!IsBusy(slot)) return slot;
-    auto worth = [](const Slot &slot) { return std::pair(-slot.playback.priority, slot.startOrder); };
+    // Of equals a loop goes last, for it would not come back, but loops leave half of the channels to the rest.
+    auto isLoop = [](const Slot &slot) { return slot.sound->mode.isLooped && !slot.playback.isOneShot; };
+    const bool areMany = 2 * std::ranges::count_if(slots_, isLoop) > std::ssize(slots_);
+    auto worth = [&](const Slot &slot) {
+        return std::tuple(-slot.playback.priority, isLoop(slot) != areMany, slot.startOrder);
+    };
     Slot &taken = *std::ranges::min_element(slots_, {}, worth);
     Free(taken);
     return taken;

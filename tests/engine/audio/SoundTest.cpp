@@ -231,6 +231,20 @@ TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
+TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
+    std::vector<Held> loops, shots;
+    auto count = [](const std::vector<Held> &sounds) { return std::ranges::count_if(sounds, &ISound::IsPlaying); };
+    loops.push_back(Play("tone.wav", kSoundLooped));
+    for (int i = 0; i < 5; ++i) shots.push_back(Play("tone.wav"));
+    EXPECT_TRUE(loops[0]->IsPlaying() && shots[4]->IsPlaying());
+    EXPECT_EQ(count(shots), 3);
+
+    for (int i = 0; i < 4; ++i) loops.push_back(Play("tone.wav", kSoundLooped));
+    EXPECT_TRUE(count(loops) == 3 && count(shots) == 1);
+    for (int i = 0; i < 5; ++i) shots.push_back(Play("tone.wav"));
+    EXPECT_TRUE(count(loops) == 2 && count(shots) == 2);
+}
+
 TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
     EXPECT_GT(right.Right(), 10 * right.Left());
