@@ -50,6 +50,15 @@ std::vector<int16_t> DecodeFrames(const Codec &codec, std::string_view frames, s
     return samples;
 }
 
+// Speech that is cut off is hard to follow. One sample in 200 may be, so that a cough does not keep the rest soft.
+float FindLargestGain(std::span<const int16_t> samples) {
+    std::vector<uint16_t> levels(samples.size() + 1);
+    std::ranges::transform(samples, levels.begin(), [](int sample) { return uint16_t(std::abs(sample)); });
+    const auto loud = levels.begin() + levels.size() * 199 / 200;
+    std::ranges::nth_element(levels, loud);
+    return 32767.0f / float(std::max<int>(*loud, 1));
+}
+
 std::string ReadResource(const std::string &path) {
     game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
     const game::FilePtr file = resources ? resources->Open(path, true) : nullptr;
@@ -79,7 +88,7 @@ VoiceSamples DecodeVoice(std::string_view file, float volume, std::stop_token st
     for (const Codec &codec : kCodecs) {
         if (!file.starts_with(codec.mark)) continue;
         VoiceSamples voice{codec.rate, DecodeFrames(codec, file.substr(codec.mark.size()), stop)};
-        audio::ApplyGain(voice.samples, volume);
+        audio::ApplyGain(voice.samples, std::min(volume, FindLargestGain(voice.samples)));
         return voice;
     }
     return {};

@@ -29,6 +29,20 @@ TEST(DecodeVoice, GivesBackTheTone) {
     }
 }
 
+TEST(DecodeVoice, IsAsLoudAsSpeechMayBe) {
+    auto hear = [](const std::string &file, float volume) {
+        return Heard{DecodeVoice(file, volume).samples, 1}.Part(8000, 12000);
+    };
+    const Heard loud = hear(Message(400, 2), 10);
+    EXPECT_GT(loud.Peak(), 0.9);
+    EXPECT_LT(std::ranges::count_if(loud.samples, [](int sample) { return std::abs(sample) == 32767; }), 100);
+
+    WavFile soft = WavFile::Tone(400, 4, 0.05, 8000);
+    std::fill_n(soft.samples.begin() + 800, 40, int16_t(30000)); // the microphone's switch
+    const std::string clicked = tests::Encode("amr", soft);
+    EXPECT_NEAR(hear(clicked, 10).Peak() / hear(clicked, 1).Peak(), 10, 0.01);
+}
+
 TEST(DecodeVoice, StopsAtWhatIsNoWholeFrame) {
     const std::string frame = Frame(7, 31), wide = Frame(8, 60);
     std::string endless = "#!AMR\n";
