@@ -40,7 +40,7 @@ double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::Rest
 
 void GameFrameLoop::Start() {
     frameIndex_ = 0;
-    lateFrames_ = 0;
+    framesToPicture_ = 0;
     ForgetDebts();
     lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
     lastMeasured_ = lapStart_ = GetPlayedTime();
@@ -126,8 +126,10 @@ void GameFrameLoop::RunOneFrame() {
         WaitForFrame(FrameLimit() - elapsed);
         return;
     }
+    elapsed -= FrameLimit();
     lastPaced_ += FrameLimit();
     if (++frameIndex_ >= frameRate_) frameIndex_ = 0;
+    PlanPicture(int(elapsed / FrameLimit()));
     stage_.FinishLastFrame();
     utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem;
     if (perfSystem) perfSystem->BeginFrame();
@@ -137,7 +139,17 @@ void GameFrameLoop::RunOneFrame() {
     Display();
     if (drawnFrames_ > drawnBefore) OwePicture();
     if (perfSystem) perfSystem->AfterFrame();
-    if (fixedLogicRate_ && (elapsed > FrameLimit() || IsOverloaded())) ++lateFrames_;
+}
+
+// As many pictures are left out as frames are due behind this one, and one more each time that has not helped. A game
+// that waits for the screen begins each frame a little late, and leaves out none.
+void GameFrameLoop::PlanPicture(int dueFrames) {
+    if (framesToPicture_ == 0) {
+        const bool isLate = dueFrames > 0 || IsOverloaded();
+        pictureGap_ = isLate ? std::min(std::max(pictureGap_, dueFrames) + 1, kLongestPictureGap) : 1;
+        framesToPicture_ = pictureGap_;
+    }
+    --framesToPicture_;
 }
 
 void GameFrameLoop::WaitForFrame(uint32_t remaining) {
@@ -146,8 +158,9 @@ void GameFrameLoop::WaitForFrame(uint32_t remaining) {
         time_.sleep(std::min(remaining / 2, kLongestSleep));
         return;
     }
-    lateFrames_ = 0;
-    if (limitDisplayRate_ || GetActiveReplay()) {
+    framesToPicture_ = 0;
+    const bool isNear = remaining == 1; // a picture that waits for the screen would make it late
+    if (limitDisplayRate_ || isNear || GetActiveReplay()) {
         time_.sleep(smoothLevel_ == 0 ? 0 : 1); // messages and what is drawn between frames have their turns
         return;
     }
@@ -183,7 +196,7 @@ double GameFrameLoop::LeaveOutStandstill(double longest) {
     if (hasStoodStill) {
         toolkit::RestTime::Add(taken - FrameLimit());
         ForgetLateness(0);
-        lateFrames_ = 0; // the player sees at once what has been loaded
+        framesToPicture_ = 0; // the player sees at once what has been loaded
         ForgetDebts();
     }
     lapStart_ = GetPlayedTime();
@@ -211,14 +224,14 @@ void GameFrameLoop::OwePicture() {
     // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would draw
     // all the more, and think less.
     const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
-    ForgetLateness(drawsEachFrame ? 0 : kLateDisplayInterval);
+    ForgetLateness(drawsEachFrame ? 0 : kLongestPictureGap);
 }
 
 bool GameFrameLoop::IsOverloaded() const { return logicDebt_ > kHiccup; }
 
 bool GameFrameLoop::IsPictureDue() const {
     constexpr int logicShare = 9; // of ten parts of the time; the pictures have the tenth
-    return lateFrames_ % kLateDisplayInterval == 0 || (IsOverloaded() && logicTime_ >= logicShare * pictureTime_);
+    return framesToPicture_ == 0 || (IsOverloaded() && logicTime_ >= logicShare * pictureTime_);
 }
 
 void GameFrameLoop::Display() {

@@ -23,10 +23,10 @@ struct FrameTime {
 // Decides when the game thinks and when it draws. Frames are paced by a table that spreads a second's 1000 ms over
 // them in whole milliseconds, so no rounding error adds up. Hot: one call for each idle pass of the message loop.
 //
-// A late game thinks without a break until it has caught up, and rarely draws. One whose logic takes longer than its
-// frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to nothing.
-// Pictures that take longer than the frames between them can make up for are forgotten as well, and so is the time in
-// which nothing went on at all.
+// A late game thinks without a break until it has caught up, and leaves out pictures. One whose logic takes longer than
+// its frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to
+// nothing. Pictures that take longer than the frames between them can make up for are forgotten as well, and so is the
+// time in which nothing went on at all.
 class GameFrameLoop {
 public:
     // What is paced.
@@ -78,8 +78,8 @@ public:
 
 private:
     static constexpr int kMaxFrameRate = 240;
-    // A loop that is behind draws one frame in so many until it has caught up.
-    static constexpr int kLateDisplayInterval = 16;
+    // However late it is, a loop draws one frame in so many.
+    static constexpr int kLongestPictureGap = 16;
 
     // The logic alone can't keep its rate.
     bool IsOverloaded() const;
@@ -88,6 +88,7 @@ private:
     uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);
+    void PlanPicture(int dueFrames);
     void RunLogicFrame();
     // How long it has taken since the last call, or, of more than `longest`, one frame: the rest is not played.
     double LeaveOutStandstill(double longest);
@@ -109,7 +110,8 @@ private:
     uint32_t lastPaced_ = 0;
     double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
     float frameLength_ = 0;
-    int lateFrames_ = 0;
+    int pictureGap_ = 1;      // from the last picture to the next, in logic frames
+    int framesToPicture_ = 0; // of them, how many are still to come
 
     // In milliseconds:
     double lapStart_ = 0;  // since when the newest tick, picture or time between them lasts

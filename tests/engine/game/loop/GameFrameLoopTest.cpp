@@ -35,6 +35,10 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     void Render(float milliseconds) override {
         renders.push_back(milliseconds);
         s_now += renderLength;
+        if (refreshRate == 0) return;
+        const double refresh = std::floor(s_now * refreshRate / 1000) + 1;
+        s_now = refresh * 1000 / refreshRate;
+        shown.emplace_back(refresh, ticks.size());
     }
     void CheckPausedExit() override { ++pausedPasses; }
 
@@ -70,6 +74,8 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     std::deque<std::vector<float>> recorded; // for a replay: the times of each logic frame and of the draws before it
     double tickLength = 0;
     double renderLength = 0;
+    double refreshRate = 0;                       // of a screen that pictures wait for
+    std::vector<std::pair<double, size_t>> shown; // from which refresh on which logic frame was seen
     int pausedPasses = 0;
     GameFrameLoop loop{*this, {[] { return s_now; }, Sleep}};
 };
@@ -238,6 +244,39 @@ TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
             EXPECT_NEAR(ticks.size(), 30, 2) << "what it could not play is not played at once";
         }
     }
+}
+
+TEST_F(GameFrameLoopTest, AScreenThatIsWaitedForShowsFramesEvenly) {
+    for (const char *limit : {"LimitDisplayRate='true'", ""}) {
+        for (const auto &[rate, screen] : {std::pair(60, 59.94), {60, 60}, {60, 60.06}, {144, 143.9}}) {
+            for (const auto &[tick, picture] : {std::pair(1, 1), {4, 1}, {1, 4}}) {
+                SCOPED_TRACE(testing::Message() << tick << " ms, " << picture << " ms, " << screen << " Hz, " << limit);
+                Configure((limit + (" FrameRate='" + std::to_string(rate) + "'")).c_str());
+                tickLength = tick;
+                renderLength = picture;
+                refreshRate = screen;
+                loop.Start();
+                RunUntil(s_now + 1000);
+                shown.clear();
+                RunUntil(s_now + 60000);
+                int uneven = 0;
+                for (size_t i = 1; i < shown.size(); ++i)
+                    uneven += shown[i].first - shown[i - 1].first != 1 || shown[i].second - shown[i - 1].second != 1;
+                EXPECT_LE(uneven, 20);
+            }
+        }
+    }
+}
+
+TEST_F(GameFrameLoopTest, AGameThatIsNearlyTooSlowSpreadsItsPictures) {
+    Configure("FrameRate='60' LimitDisplayRate='true'");
+    tickLength = 15;
+    renderLength = 4;
+    refreshRate = 1000;
+    loop.Start();
+    RunUntil(s_now + 10000);
+    EXPECT_NEAR(ticks.size(), 600, 2);
+    for (size_t i = 1; i < shown.size(); ++i) EXPECT_LE(shown[i].second - shown[i - 1].second, 6);
 }
 
 TEST_F(GameFrameLoopTest, OnlyTheFirstOfSlowPicturesIsMadeUpFor) {
