@@ -7,6 +7,7 @@ import valley
 
 GAITS = "stand", "walk", "run"
 SPEEDS = 0, 1.13, 3.6  # metres a second, at which his feet do not slide
+GETTING_UP = 0.6  # seconds
 UP = vector(0, 1, 0)
 
 hero = None
@@ -19,9 +20,9 @@ down = 0.0     # for how many seconds he still lies on the ground
 
 
 def enter(scene):
-    global hero, ring, way
+    global hero, ring, way, down
     import world
-    hero, way = world.model("hero/hero.gim", scene), []
+    hero, way, down = world.model("hero/hero.gim", scene), [], 0.0
     hero.receive_shadow = True
     hero.veg_hitter_enable, hero.veg_hitter_radius = True, 0.6  # the grass bends before him
     hero.bind("lantern", world.sfx("hero/lantern.sfx"))
@@ -57,7 +58,7 @@ def walk_to(goal):
 
 
 def step(seconds):
-    if hero.physics_enable:
+    if down:
         lie(seconds)
     else:
         speed = change_pace(steer(seconds) if way else 0, seconds)
@@ -91,18 +92,24 @@ def change_pace(wanted, seconds):
 def knock_over(blow):
     """His bones fall as bodies do, and after a while he gets up."""
     global down, pace
-    if not hero.physics_enable:
+    if not down:
         hero.physics_enable = True
         hero.apply_impulse(blow)
         down, pace = 3.0, 0.0
+        change_pace(0, 0)  # else he would run for a frame once he is up
         del way[:]
 
 
 def lie(seconds):
     global down
     import world
-    down -= seconds
-    if down < 0:
-        spot = hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation
-        hero.physics_enable = False
-        place(spot)
+    down = max(down - seconds, 0)
+    if not hero.physics_enable:
+        if not down:
+            hero.get_animator().ActivateAnimationTree()  # which the clip has switched off
+        return
+    if down < 2 * GETTING_UP:  # by now he lies still
+        place(hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation)
+    if down < GETTING_UP:
+        down, hero.physics_enable = GETTING_UP, False
+        hero.play_animation("stand", int(1000 * GETTING_UP), world.TRANSIT_TYPE_CROSS)
