@@ -19,10 +19,10 @@ mouse = 0, 0
 def on_key_msg(message, key):
     if key in (LEFT, RIGHT):
         view.spin = 0 if message == KEY_UP else 1 if key == RIGHT else -1
+    if key in (UP, DOWN):
+        view.rise = 0 if message == KEY_UP else 1 if key == UP else -1
     if message != KEY_DOWN:
         return
-    if key in (UP, DOWN):
-        view.lean(0.06 if key == UP else -0.06)
     if key == ord("M"):
         menu.show_or_hide()
     if key == ESCAPE:

@@ -12,7 +12,9 @@ NEAREST, FARTHEST = 3.5, 16  # metres
 camera = None
 target = None
 turn, tilt, distance = 0.0, 0.19, 6.5
+away = distance  # as far as it has come
 spin = 0  # by the player's keys: -1 to the left, 1 to the right
+rise = 0  # the same: 1 upwards, -1 downwards
 
 
 def enter(scene):
@@ -24,11 +26,13 @@ def enter(scene):
 
 
 def step(seconds):
-    global target, turn
+    global target, turn, tilt, away
     turn += 1.6 * spin * seconds
+    tilt = max(LOWEST, min(tilt + 0.8 * rise * seconds, HIGHEST))
+    away += (distance - away) * min(10 * seconds, 1)
     target += (hero.hero.position - target) * min(5 * seconds, 1)
     ahead = vector(math.sin(turn) * math.cos(tilt), -math.sin(tilt), math.cos(turn) * math.cos(tilt))
-    place = target + vector(0, 1.7, 0) - ahead * distance
+    place = target + vector(0, 1.7, 0) - ahead * away
     place.y = max(place.y, valley.on_ground(place).y + 0.6)
     camera.set_placement(place, ahead, vector(0, 1, 0))
     valley.scene.hide_models(target + vector(0, 1, 0), 0.4, 0.9, 60)  # what is before him fades, if in group "autohide"
@@ -42,8 +46,3 @@ def fit(width, height):
 def zoom(steps):
     global distance
     distance = max(NEAREST, min(distance * 0.9 ** steps, FARTHEST))
-
-
-def lean(radians):
-    global tilt
-    tilt = max(LOWEST, min(tilt + radians, HIGHEST))
