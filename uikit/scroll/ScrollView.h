@@ -119,9 +119,11 @@ protected:
 private:
     // A way of the inner container that takes a given time.
     struct Travel {
+        enum class Pace { EVEN, SLOWING, GENTLE };
+
         Vec2 from, to;
         double seconds;
-        bool attenuated;
+        Pace pace;
         double elapsed = 0;
 
         // Answers where it is now.

@@ -31,12 +31,15 @@ float findPixel(float place, float lowest, float origin, float step) {
 
 bool ScrollView::Travel::isOver() const { return !(elapsed + kTimeSlack < seconds); }
 
-// Attenuated, it begins at twice the average speed, which falls evenly to nothing.
+// Slowing, it begins at twice the average speed, which falls evenly to nothing; gentle, it begins and ends at rest.
 Vec2 ScrollView::Travel::advance(float interval) {
     elapsed += interval;
     if (isOver()) return to;
     const double time = elapsed / seconds;
-    return from + (to - from) * float(attenuated ? time * (2 - time) : time);
+    const double way = pace == Pace::EVEN      ? time
+                       : pace == Pace::SLOWING ? time * (2 - time)
+                                               : time * time * (3 - 2 * time);
+    return from + (to - from) * float(way);
 }
 
 // --- Beginning
@@ -50,7 +53,7 @@ void ScrollView::stopMoving() {
 
 void ScrollView::scrollToDestination(const Vec2 &position, float seconds, bool attenuated) {
     stopMoving();
-    _travel = {_inner->getPosition(), position, seconds, attenuated};
+    _travel = {_inner->getPosition(), position, seconds, attenuated ? Travel::Pace::SLOWING : Travel::Pace::EVEN};
     _isThrown = false;
 }
 
@@ -95,7 +98,7 @@ void ScrollView::restOnPixel() {
 bool ScrollView::checkNeedBounce() {
     const Vec2 from = _inner->getPosition(), to = keepInside(from);
     if (!_bounceEnabled || from == to) return false;
-    if (_bounceScale > 0) _bounce = {from, to, 1.0 / _bounceScale, false};
+    if (_bounceScale > 0) _bounce = {from, to, 1.0 / _bounceScale, Travel::Pace::GENTLE};
     if (from.y != to.y) reportScroll(from.y > to.y ? EventType::SCROLL_TO_BOTTOM : EventType::SCROLL_TO_TOP);
     if (from.x != to.x) reportScroll(from.x > to.x ? EventType::SCROLL_TO_LEFT : EventType::SCROLL_TO_RIGHT);
     return true;

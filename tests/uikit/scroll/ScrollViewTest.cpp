@@ -106,8 +106,10 @@ TEST_F(ScrollViewTest, ABounceTakesOneOverItsScaleSeconds) {
     scroll->addEventListener(note());
     drag({10, 200}, {10, 140}, 2);
     EXPECT_EQ(heard, "440");
-    pass(9);
-    EXPECT_FLOAT_EQ(getScrolled(), -6);
+    pass(1);
+    EXPECT_NEAR(getScrolled(), -58.32f, 1e-3f) << "it sets off gently";
+    pass(8);
+    EXPECT_NEAR(getScrolled(), -1.68f, 1e-3f) << "and arrives so";
     pass(1);
     EXPECT_EQ(getScrolled(), 0);
 
