@@ -265,7 +265,7 @@ private:
 
 void AddHero(Assets &assets) {
     Add(assets, "hero/hero", MakeHero());
-    // Walking covers 0.68 / 0.6 metres a second, running 0.9 / 0.25: hero.py keeps to that.
+    // Walking covers 0.68 / 0.6 metres in a round, running 0.9 / 0.39: hero.py keeps to that.
     AnimFile motion = {{Motion({"stand", 3000, 1, 0, 0, 0.815f, 0.004f, 0, 0.03f, 0.25f}),
                         Motion({"walk", 1000, 0.6f, 0.68f, 0.09f, 0.79f, 0.018f, 0.05f, 0.45f, 0.35f}),
                         Motion({"run", 640, 0.39f, 0.9f, 0.26f, 0.77f, 0.035f, 0.22f, 0.75f, 1.25f})}};

@@ -6,7 +6,8 @@ from math3d import vector
 import valley
 
 GAITS = "stand", "walk", "run"
-SPEEDS = 0, 1.13, 3.6  # metres a second, at which his feet do not slide
+STRIDES = 0, 1.13, 2.31  # metres in a round of each clip, at which his feet do not slide
+ROUNDS = 3, 1, 0.64      # seconds; mixed, they take the mean
 GETTING_UP = 0.6  # seconds
 UP = vector(0, 1, 0)
 
@@ -75,7 +76,7 @@ def steer(seconds):
     heading += turn * min(8 * seconds, 1)
     if ahead.length < 0.25:
         del way[0]
-    return min(0.4 + 0.5 * left, 2) * max(math.cos(turn), 0.2)  # slower towards the end, and in bends
+    return min(0.7 + 0.5 * left, 2) * max(math.cos(turn), 0.2)  # slower towards the end, and in bends
 
 
 def change_pace(wanted, seconds):
@@ -86,7 +87,8 @@ def change_pace(wanted, seconds):
     for index, (clip, part) in enumerate(gaits):
         part.targetWeight = shares[index]
         clip.ignoreEvent = pace > index  # the next faster one has the same steps, and two at once are too loud
-    return sum(share * speed for share, speed in zip(shares, SPEEDS))
+    stride, length = [sum(share * part for share, part in zip(shares, parts)) for parts in (STRIDES, ROUNDS)]
+    return stride / length
 
 
 def knock_over(blow):
