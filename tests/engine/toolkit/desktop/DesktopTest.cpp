@@ -332,6 +332,8 @@ TEST_F(DesktopTest, HearsThatAWindowHasNotGrownBeyondTheScreen) {
     EXPECT_EQ(getLine(), largest);
 }
 
+TEST_F(DesktopTest, TheScreenStaysOnWhileNobodyTouchesAnything) { EXPECT_FALSE(SDL_IsScreenSaverEnabled()); }
+
 TEST_F(DesktopTest, AScreenThatDoesNotTellItsSizeHas96DotsAnInch) {
     EXPECT_EQ(platform::GetWindowDpi(handle_), (platform::Size{96, 96}));
 }
