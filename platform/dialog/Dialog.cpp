@@ -102,14 +102,15 @@ bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, u
 }
 
 bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon, WindowHandle owner) {
+    const auto *record = detail::FindWindow(owner);
+    const int middle = int(SDL_WINDOWPOS_CENTERED_DISPLAY(record ? SDL_GetWindowDisplayIndex(record->sdl) : 0));
     // Some window managers show any other kind behind an owner that fills the screen.
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, "_NET_WM_WINDOW_TYPE_DIALOG");
-    const bool isOpen =
-        OpenWindow(caption, {SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED}, size, SDL_WINDOW_SKIP_TASKBAR);
+    const bool isOpen = OpenWindow(caption, {middle, middle}, size, SDL_WINDOW_SKIP_TASKBAR);
     SDL_ResetHint(SDL_HINT_X11_WINDOW_TYPE);
     if (!isOpen) return false;
     if (auto picture = detail::SurfaceOf(icon)) SDL_SetWindowIcon(window_, picture.get());
-    if (const auto *record = detail::FindWindow(owner)) SDL_SetWindowModalFor(window_, record->sdl);
+    if (record) SDL_SetWindowModalFor(window_, record->sdl);
     SetVisible(true);
     return true;
 }
