@@ -119,8 +119,9 @@ bool Client2::InitWindow() {
                                  .sensitivity = xml::Float(client, "Sensitivity", 0.01f)};
     if (xml::Bool(client, "WindowAutoSize", true)) window.flags |= toolkit::WindowFlag::AutoSize;
     if (xml::Bool(client, "SimAccelerometer")) window.flags |= toolkit::WindowFlag::SimulatedAccelerometer;
-    window.x = (toolkit::Win32Input::GetScreenWidth() - window.width) / 2;
-    window.y = (toolkit::Win32Input::GetScreenHeight() - window.height) / 2;
+    const platform::Point corner = platform::CentreOnScreen({window.width, window.height});
+    window.x = corner.x;
+    window.y = corner.y;
     if (!window_->Init(window)) return false;
 
     if (const std::string title = xml::String(client, "Title"); !title.empty()) window_->SetTitle(title);
@@ -192,8 +193,8 @@ void Client2::Shutdown() {
 
 void Client2::CenterWindow() {
     const game::RenderSettings &settings = game_->GetRenderSettings();
-    window_->SetPosition((toolkit::Win32Input::GetScreenWidth() - settings.clientWidth) / 2,
-                         (toolkit::Win32Input::GetScreenHeight() - settings.clientHeight) / 2);
+    const platform::Point corner = platform::CentreOnScreen({settings.clientWidth, settings.clientHeight});
+    window_->SetPosition(corner.x, corner.y);
     window_->SetSize(settings.clientWidth, settings.clientHeight);
 }
 

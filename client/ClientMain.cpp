@@ -21,9 +21,7 @@ int RunClient(std::span<char *const> arguments) {
     platform::OnDisplayLoss([] { common::LogError("The display is gone, and the game ends with it"); });
     constexpr int width = 1024;
     constexpr int height = 768;
-    platform::Size screen = platform::GetScreenSize();
-    int x = (screen.width - width) / 2;
-    int y = (screen.height - height) / 2;
+    const auto [x, y] = platform::CentreOnScreen({width, height});
     win32::AppParams params{.title = "Kivo", .client = {x, y, x + width, y + height}};
     for (size_t i = 0; i < arguments.size(); ++i) {
         if (i > 0) params.commandLine += ' ';

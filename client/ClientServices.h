@@ -23,12 +23,13 @@ public:
     // As large as the main window, in the middle of the screen.
     toolkit::Win32AddWindow *CreateAddWindow() override {
         const platform::Size size = platform::GetClientSize(window_->GetNativeHandle());
+        const platform::Point corner = platform::CentreOnScreen(size);
         auto window = std::make_unique<toolkit::Win32AddWindow>();
         const bool isReady = window->Init({.title = "AddWindow",
                                            .width = size.width,
                                            .height = size.height,
-                                           .x = (toolkit::Win32Input::GetScreenWidth() - size.width) / 2,
-                                           .y = (toolkit::Win32Input::GetScreenHeight() - size.height) / 2,
+                                           .x = corner.x,
+                                           .y = corner.y,
                                            .flags = toolkit::WindowFlag::Visible | toolkit::WindowFlag::Resizable});
         return isReady ? window.release() : nullptr;
     }

@@ -330,6 +330,12 @@ Size GetScreenSize() {
     return {mode.w, mode.h};
 }
 
+Point CentreOnScreen(Size size) {
+    SDL_Rect screen{};
+    if (detail::StartVideo()) SDL_GetDisplayBounds(0, &screen);
+    return {screen.x + (screen.w - size.width) / 2, screen.y + (screen.h - size.height) / 2};
+}
+
 Size GetWindowDpi(WindowHandle window) {
     float across = 0, down = 0;
     const auto *record = detail::FindWindow(window);

@@ -105,6 +105,8 @@ WindowHandle GetActiveWindow();
 
 // The first screen, in pixels.
 Size GetScreenSize();
+// Where a client area of this size begins that stands in its middle. With several screens it need not begin at 0, 0.
+Point CentreOnScreen(Size size);
 // Dots an inch of the window's screen, across and down.
 Size GetWindowDpi(WindowHandle window);
 

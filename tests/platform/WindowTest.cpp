@@ -2,11 +2,20 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <array>
+
 using namespace platform;
 using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::Field;
+
+// SDL's, for this program: its first screen stands to the right of another.
+extern "C" [[gnu::visibility("default")]] int SDL_GetDisplayBounds(int, int *area) {
+    std::ranges::copy(std::array{1280, 100, 1920, 1080}, area);
+    return 0;
+}
 
 namespace {
 
@@ -61,6 +70,10 @@ TEST_F(WindowTest, HearsOfItsCreationInsideTheCall) {
     ShowWindow(window_, ShowCommand::Show);
     EXPECT_THAT(s_heard, ElementsAre(Message{window_, message::Size, 0, PackWords(640, 480)},
                                      Message{window_, message::Move, 0, PackWords(100, 50)}));
+}
+
+TEST_F(WindowTest, TheMiddleIsThatOfTheFirstScreenWhereverItBegins) {
+    EXPECT_EQ(CentreOnScreen({800, 600}), (Point{1840, 340}));
 }
 
 TEST_F(WindowTest, IsNotCreatedWhenItRefuses) {
