@@ -16,9 +16,12 @@ void WindowDelegate::OnWindowResize(toolkit::KivoWindow &, int width, int height
     client_.GetGame()->OnWindowResize(width, height);
 }
 
+void WindowDelegate::OnWindowMinimize(toolkit::KivoWindow &) { client_.GetGame()->GetFrameLoop().SetSeen(false); }
+
 // The window tells a size that is new to itself. One that is minimised does not know that of a full screen yet, and the
 // game has drawn in another since it asked for that.
 void WindowDelegate::OnWindowRestore(toolkit::KivoWindow &window) {
+    client_.GetGame()->GetFrameLoop().SetSeen(true);
     const toolkit::WindowParams &known = window.GetParams();
     const game::RenderSettings &drawn = client_.GetGame()->GetRenderSettings();
     if (known.width != drawn.clientWidth || known.height != drawn.clientHeight)

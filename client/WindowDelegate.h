@@ -19,7 +19,7 @@ public:
     void OnWindowMove(toolkit::KivoWindow &, int, int) override {}
     void OnWindowResize(toolkit::KivoWindow &window, int width, int height) override;
     void OnWindowRestore(toolkit::KivoWindow &window) override;
-    void OnWindowMinimize(toolkit::KivoWindow &) override {}
+    void OnWindowMinimize(toolkit::KivoWindow &window) override;
     void OnWindowMessage(toolkit::KivoWindow &window, int id, const std::shared_ptr<void> &payload) override;
     void OnSystemMessage(toolkit::KivoWindow &window, uint32_t message, uintptr_t wParam, intptr_t lParam) override;
 

@@ -181,13 +181,14 @@ bool GLContext::FitToWindow() {
     return fits;
 }
 
-// Off the screen there is nothing to swap. The driver would then keep one picture's commands behind the other's.
+// Off the screen there is nothing to swap. The driver would then keep one picture's commands behind the other's. Nor
+// does a minimised window show anything, and some desktops would let it wait for a second.
 bool GLContext::SwapBuffers() {
     static const auto flush = reinterpret_cast<void (*)()>(GetFunction("glFlush"));
-    const bool isOffscreen = bufferSize_ != Size{};
-    if (isOffscreen && flush) flush();
+    const bool isOffscreen = bufferSize_ != Size{}, isMinimized = GetWindowSize() == Size{};
+    if ((isOffscreen || isMinimized) && flush) flush();
     if (Connection() && !detail::IsConnected(Connection())) return false;
-    return surface_ && eglSwapBuffers(Display(), surface_);
+    return surface_ && (isMinimized || eglSwapBuffers(Display(), surface_));
 }
 
 bool GLContext::SetSwapInterval(int refreshes) { return surface_ && eglSwapInterval(Display(), refreshes); }

@@ -160,7 +160,7 @@ void GameFrameLoop::WaitForFrame(uint32_t remaining) {
     }
     framesToPicture_ = 0;
     const bool isNear = remaining == 1; // a picture that waits for the screen would make it late
-    if (limitDisplayRate_ || isNear || GetActiveReplay()) {
+    if (limitDisplayRate_ || !isSeen_ || isNear || GetActiveReplay()) {
         time_.sleep(smoothLevel_ == 0 ? 0 : 1); // messages and what is drawn between frames have their turns
         return;
     }
@@ -239,7 +239,8 @@ void GameFrameLoop::Display() {
         while (CountReplayedTimes() > 1) Draw();
         return;
     }
-    bool draw = !fixedLogicRate_ || forceDisplay_ || IsPictureDue();
+    const bool isDue = isSeen_ ? !fixedLogicRate_ || IsPictureDue() : logicFrames_ % kLongestPictureGap == 0;
+    bool draw = forceDisplay_ || isDue;
     if (displayInterval_ != 0) draw &= displayCounter_++ % displayInterval_ == 0;
     forceDisplay_ = false;
     if (draw) Draw();

@@ -59,6 +59,8 @@ public:
     int GetFrameRate() const { return frameRate_; }
     // Draws every n-th time; 0 always.
     void SetDisplayInterval(int n);
+    // What nobody sees is drawn as rarely as a game that is hopelessly late.
+    void SetSeen(bool isSeen) { isSeen_ = isSeen; }
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
 
@@ -126,6 +128,7 @@ private:
     int smoothLevel_ = 1;
     bool fixedLogicRate_ = true;
     bool alwaysDisplay_ = false;
+    bool isSeen_ = true;
     bool forceDisplay_ = false;
     int displayInterval_ = 0;
     int displayCounter_ = 0;

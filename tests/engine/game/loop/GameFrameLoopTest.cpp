@@ -105,6 +105,25 @@ TEST_F(GameFrameLoopTest, RefusesRatesThatAreNone) {
     EXPECT_EQ(loop.GetFrameRate(), 240);
 }
 
+TEST_F(GameFrameLoopTest, HardlyDrawsWhatNobodySees) {
+    for (const char *pace :
+         {"FrameRate='60'", "FrameRate='60' LimitDisplayRate='true'", "FrameRate='60' PCFixedLogicRate='false'"}) {
+        SCOPED_TRACE(pace);
+        Configure(pace);
+        loop.SetSeen(false);
+        loop.Start();
+        ticks.clear();
+        renders.clear();
+        RunUntil(s_now + 4000);
+        EXPECT_NEAR(ticks.size(), 240, 2);
+        EXPECT_EQ(renders.size(), ticks.size() / 16);
+        loop.SetSeen(true);
+        renders.clear();
+        RunUntil(s_now + 100);
+        EXPECT_GE(renders.size(), 5);
+    }
+}
+
 TEST_F(GameFrameLoopTest, SurvivesARateThatDropsInsideTheSecond) {
     Configure("LimitDisplayRate='true' FrameRate='240'");
     loop.Start();
