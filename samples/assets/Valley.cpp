@@ -24,6 +24,7 @@ Floats Turn(float angle) {
 void AddWeather(SceneFile &scene) {
     scene.Add("Scene/Global/BakeInfoTex");
     scene.Add("Scene/Global/Sky", {{"Path", "land/sky.gim"}});
+    scene.Add("Scene/Global/BackgroudColor", {{"Color", "255,134,166,198"}}); // the pond mirrors it in place of the sky
     scene.Add("Scene/Global/AmbientLight", {{"Color", "255,126,132,150"}});
     scene.Add("Scene/Global/Fog", {{"Mode", 4}, {"Color", "255,232,200,172"}, {"Start", 20.f}, {"End", 175.f}});
     // Whatever stands in a sphere ahead of the camera throws its shadow.
