@@ -9,6 +9,7 @@
 #include "engine/render/extended/PlanarMirrorList.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
+#include "engine/render/target/RenderTargetMgr.h"
 
 #include <numeric>
 
@@ -85,20 +86,33 @@ void PlanarMirror::CreateTarget() {
     if (target_ || !device::KivoDevice::Current()) return;
     const DeviceMode &mode = D3DDevice::Instance().GetMode();
     const auto side = [this](int32_t ofWindow) { return (ofWindow >> (kBestQuality - quality_)) + 1; };
-    target_ =
-        MakeTextureTarget("mirror_reflect", {side(mode.width), side(mode.height)}, image::PF_A8R8G8B8, image::PF_D24S8);
+    const TextureSize size = {side(mode.width), side(mode.height)};
+    texture_ = MakeTargetTexture("mirror_reflect", size, image::PF_A8R8G8B8);
+    if (!texture_) return;
+    const SurfaceTargetDesc surface = {.resolveTexture = texture_.get(),
+                                       .width = uint32_t(size.width),
+                                       .height = uint32_t(size.height),
+                                       .colorFormat = image::PF_A8R8G8B8,
+                                       .depthFormat = image::PF_D24S8,
+                                       .samples = uint32_t(mode.multiSample)}; // edges as smooth as in the window
+    target_ = Own(RenderTargetMgr::Instance().CreateSurfaceTarget("mirror_reflect", surface));
     if (target_) target_->SetClearColor(0xff000000);
 }
 
+void PlanarMirror::DropTarget() {
+    texture_ = nullptr; // first, for it goes with its target
+    target_.reset();
+}
+
 bool PlanarMirror::EnableTarget(bool on) {
-    on ? CreateTarget() : target_.reset();
+    on ? CreateTarget() : DropTarget();
     return true;
 }
 
 void PlanarMirror::SetQuality(int32_t level) {
     if (level < 0 || level > kBestQuality) return;
     quality_ = level;
-    target_.reset();
+    DropTarget();
     CreateTarget();
 }
 
@@ -125,6 +139,7 @@ bool PlanarMirror::RenderMirror() {
     clipping.SetProjectionMatrix(ClipToPlane(camera_, plane_));
     scene_.SetCamera(&clipping);
     ReflectionRenderStep().Render({scene_, *target_});
+    target_->Resolve();
     scene_.SetCamera(&camera_);
     return true;
 }

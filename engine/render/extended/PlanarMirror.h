@@ -18,7 +18,7 @@ public:
     void SetQuality(int32_t level) override;
     int32_t GetQuality() const override { return quality_; }
     bool EnableTarget(bool on) override;
-    ITexture *GetReflectionTexture() const override { return target_ ? target_->GetTexture() : nullptr; }
+    ITexture *GetReflectionTexture() const override { return target_ ? texture_.get() : nullptr; }
 
     SceneContext &GetSceneContext() override { return scene_; }
     void SetPlane(const math3d::Plane &plane, const math3d::Matrix &view, const math3d::Matrix &projection) override;
@@ -40,12 +40,14 @@ public:
 
 private:
     void CreateTarget();
+    void DropTarget();
 
     SceneContext scene_;
     CameraBase camera_;
     math3d::Plane plane_ = {{0, 1, 0}};
     math3d::Matrix reflection_ = math3d::kIdentity, textureMatrix_ = reflection_;
     OwnedTarget target_;
+    TexturePtr texture_; // what it has drawn
     int32_t quality_ = 1;
     bool enabled_ = false;
 

@@ -4,6 +4,8 @@
 #include "engine/render/pipeline/EngineParams.h"
 #include "tests/engine/render/extended/TechniqueYard.h"
 
+#include <set>
+
 namespace kivo::render {
 namespace {
 
@@ -69,6 +71,21 @@ TEST_F(Mirrors, ShowWhatIsBeforeThemOnItsSideAtThreeQualities) {
     const Picture picture = Reflect();
     EXPECT_EQ(See(picture, kRedImage), Rgb(environment.background.value));
     EXPECT_EQ(See(picture, kGreenImage), Rgb(kGreen));
+}
+
+TEST_F(Mirrors, HaveEdgesAsSmoothAsTheWindow) {
+    const auto countShades = [&](int32_t samples) {
+        SetMode({.width = kWidth, .height = kHeight, .multiSample = samples});
+        mirror->SetQuality(2);
+        const Picture picture = Reflect();
+        const auto [left, top] = Locate(kRedImage);
+        std::set<uint32_t> shades;
+        for (int y = -20; y < 20; ++y)
+            for (int x = -20; x < 20; ++x) shades.insert(picture.At(uint32_t(left + x), uint32_t(top + y)).value);
+        return shades.size();
+    };
+    const size_t hard = countShades(0), smooth = countShades(4);
+    EXPECT_GT(smooth, 2 * hard) << hard;
 }
 
 TEST_F(Mirrors, OneThatIsOffKeepsItsPictureButNoObjectsAndOneWithoutTargetComplains) {
