@@ -6,6 +6,7 @@
 #include "uikit/label/LabelEffects.h"
 #include "uikit/label/LetterLayout.h"
 #include "uikit/label/RichImages.h"
+#include "uikit/label/SharpPlace.h"
 
 namespace cocos2d {
 
@@ -195,7 +196,6 @@ private:
     void updateQuads();
     bool isDrawnAsPicture() const;
     Color4B getLetterColor(const LabelLetter &letter) const;
-    Mat4 getSharpTransform();
 
     static inline std::string s_defaultFont;
     static inline bool s_distanceFieldWanted = false;
@@ -217,10 +217,8 @@ private:
 
     LabelEffects _effects;
     LetterBatches _batches;
-    Color4B _quadsTint;   // the node's colour that the quads have
-    bool _isNew = true;   // not drawn since the last layout
-    bool _moves = false;  // since the last frame
-    Vec2 _corner, _shift; // its place, and how far from there it is drawn, in pixels
+    Color4B _quadsTint; // the node's colour that the quads have
+    SharpPlace _sharpPlace;
 };
 
 } // namespace cocos2d

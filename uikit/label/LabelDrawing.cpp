@@ -1,5 +1,3 @@
-#include "uikit/base/Director.h"
-#include "uikit/base/GLView.h"
 #include "uikit/label/Label.h"
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
@@ -131,33 +129,6 @@ void Label::updateQuads() {
 
 // --- The frame
 
-// Where the letters are drawn: on whole pixels, for between them they are blurred, as half of all centred texts would
-// be. While a text moves it keeps its distance from its place, else it would jerk; at rest it takes the new one unseen.
-Mat4 Label::getSharpTransform() {
-    constexpr float kStep = 0.1f;  // pixels a frame
-    constexpr float kHalf = 0.49f; // texts in a row go the same way, though their places differ by rounding
-    const Director &director = *Director::getInstance();
-    const GLView *view = director.getOpenGLView();
-    const Vec2 pixels = view ? view->getPixelsPerPoint() : Vec2{1, 1};
-    const float ownSize = director.getContentScaleFactor();
-    Mat4 transform = _modelViewTransform;
-    float *m = transform.m;
-    const Vec2 corner{m[12] * pixels.x, m[13] * pixels.y}, size{m[0] * pixels.x, m[5] * pixels.y};
-    const bool canBeSharp = size.distance({ownSize, ownSize}) < 0.001f && std::isfinite(corner.length());
-    const bool isNew = std::exchange(_isNew, false); // then its corner may be another though it rests
-    _moves = std::exchange(_corner, corner) != corner && (_moves || !isNew);
-    const float reach = _moves ? 0 : isNew ? 1 : kStep;
-    const auto approach = [&](float &shift, float place) {
-        const float wanted = canBeSharp ? std::floor(place + kHalf) - place : 0;
-        shift += std::clamp(wanted - shift, -reach, reach);
-    };
-    approach(_shift.x, corner.x);
-    approach(_shift.y, corner.y);
-    m[12] += _shift.x / pixels.x;
-    m[13] += _shift.y / pixels.y;
-    return transform;
-}
-
 void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t parentFlags) {
     if (!isVisible() || _settings.text.empty() || (!_settings.forceDraw && !isVisitableByVisitingCamera())) {
         _missedVisit = true;
@@ -167,7 +138,7 @@ void Label::visit(IRenderer *renderer, const Mat4 &parentTransform, uint32_t par
     if (isLate) updateContent();
     const uint32_t flags =
         processParentFlags(parentTransform, std::exchange(_missedVisit, false) ? FLAGS_DIRTY_MASK : parentFlags);
-    const Mat4 transform = getSharpTransform();
+    const Mat4 transform = _sharpPlace.follow(_modelViewTransform);
     draw(renderer, transform, flags);
     _quadsDirty |= isLate;
     if (_images.getSprites().empty()) return;

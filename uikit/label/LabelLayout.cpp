@@ -20,7 +20,7 @@ void Label::updateContent() {
 
     _contentDirty = false;
     _quadsDirty = true;
-    _isNew = true;
+    _sharpPlace.renew();
     _letters.clear();
     _markup = {};
     _systemText = nullptr;

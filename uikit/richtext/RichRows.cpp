@@ -3,7 +3,6 @@
 #include "uikit/base/Log.h"
 #include "uikit/base/StringUtils.h"
 #include "uikit/label/Label.h"
-#include "uikit/node/LayerColor.h"
 #include "uikit/ui/LabelFont.h"
 
 namespace cocos2d::ui {
@@ -119,9 +118,10 @@ void RichRows::addLabel(RichElementText &element, Label &label) {
     const float width = label.getContentSize().width;
     const Color4B &lineColor = style.underlineColor.a ? style.underlineColor : style.textColor;
     _leftSpaceWidth -= width;
-    _pieces.push_back(
-        {&label, &element,
-         style.underlineSize > 0 ? LayerColor::create(lineColor, width, float(style.underlineSize)) : nullptr});
+    _pieces.push_back({&label, &element,
+                       style.underlineSize > 0
+                           ? makeAutoreleased<TextLine>(lineColor, Size(width, float(style.underlineSize)))
+                           : nullptr});
 }
 
 // --- Places

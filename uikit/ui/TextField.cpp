@@ -4,7 +4,6 @@
 #include "uikit/event/EventDispatcher.h"
 #include "uikit/event/EventTouch.h"
 #include "uikit/label/TextFieldTTF.h"
-#include "uikit/node/LayerColor.h"
 
 namespace cocos2d::ui {
 
@@ -135,7 +134,7 @@ void TextField::onAttached() {
     _elsewhereListener->setOnTouchEndedCallback(end);
     _elsewhereListener->setOnTouchCancelledCallback(end);
     EventDispatcher::getInstance()->addEventListenerWithFixedPriority(_elsewhereListener, kBeforeAllNodes);
-    addProtectedChild(_caret = LayerColor::create());
+    addProtectedChild(_caret = makeRef<TextLine>(Color4B::WHITE, Size::ZERO));
     placeCaret();
     reportEvent(_listener, int(EventType::ATTACH_WITH_IME));
 }
@@ -170,6 +169,7 @@ void TextField::placeCaret() {
     _caret->setColor(getTextColor().toColor3B());
     _caret->setOpacity(getTextColor().a);
     _caret->setVisible(true);
+    _caret->renewPlace();
     _caret->schedule([caret = _caret.get()](float) { caret->setVisible(!caret->isVisible()); }, kBlinkSeconds,
                      kBlinkKey);
 }

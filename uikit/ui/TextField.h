@@ -3,7 +3,7 @@
 #include "uikit/ui/LabelWidget.h"
 
 namespace cocos2d {
-class LayerColor;
+class TextLine;
 }
 
 namespace cocos2d::ui {
@@ -58,7 +58,7 @@ private:
     // All of it only while it is attached.
     bool _isTouched = false; // the latest touch that began over it has come here
     RefPtr<EventListenerTouchOneByOne> _elsewhereListener;
-    RefPtr<LayerColor> _caret;
+    RefPtr<TextLine> _caret;
 };
 
 } // namespace cocos2d::ui

@@ -144,12 +144,18 @@ TEST_F(RichTextTest, ARunWhoseInkJustFitsHasOneRowAndOneOfWhichNothingFitsMovesW
 }
 
 TEST_F(RichTextTest, AnUnderlineLiesOneBelowItsLabel) {
-    const RichText *text = makeText("a<color=102030FF><u=0>link", 200);
+    RichText *text = makeText("a<color=102030FF><u=0>link", 200);
     const Label *label = listLabels(text).at(1);
     const auto *line = dynamic_cast<LayerColor *>(text->getVirtualRenderer()->getChildren().at(0));
     ASSERT_TRUE(line);
     EXPECT_EQ(line->getBoundingBox(), Rect(label->getPositionX(), -1, label->getContentSize().width, 2));
     EXPECT_EQ(line->getColor(), (Color3B{0x10, 0x20, 0x30}));
+
+    text->setPosition(0.5f, 10.5f);
+    draw();
+    const Vec3 corner = renderer.draws.at(0).getVertices<V3F_C4B_T2F>()[0].vertices;
+    EXPECT_EQ(corner.x, std::round(corner.x)) << "as sharp as the letters";
+    EXPECT_EQ(corner.y, std::round(corner.y));
 }
 
 TEST_F(RichTextTest, ADisabledTextIsNotDrawnAndComesBackWithItsNewElements) {

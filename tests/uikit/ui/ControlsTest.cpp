@@ -136,6 +136,9 @@ TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
     field->setTextHorizontalAlignment(TextHAlignment::CENTER);
     const Node *caret = field->getProtectedChildren().at(1);
     EXPECT_EQ(caret->getPosition(), (Vec2{49, 10})) << "where the first letter will stand";
+    field->setPosition(0.5f, 0.5f);
+    draw();
+    EXPECT_EQ(renderer.draws.at(0).getVertices<V3F_C4B_T2F>()[0].vertices.x, 49) << "as sharp as that";
 
     Text *text = Text::create("word", kSans, 20);
     const Size word = text->getContentSize();

@@ -1,0 +1,32 @@
+#include "uikit/label/SharpPlace.h"
+
+#include "uikit/base/Director.h"
+#include "uikit/base/GLView.h"
+
+namespace cocos2d {
+
+Mat4 SharpPlace::follow(Mat4 transform) {
+    constexpr float kStep = 0.1f;  // pixels a frame
+    constexpr float kHalf = 0.49f; // texts in a row go the same way, though their places differ by rounding
+    const Director &director = *Director::getInstance();
+    const GLView *view = director.getOpenGLView();
+    const Vec2 pixels = view ? view->getPixelsPerPoint() : Vec2{1, 1};
+    const float ownSize = director.getContentScaleFactor();
+    float *m = transform.m;
+    const Vec2 corner{m[12] * pixels.x, m[13] * pixels.y}, size{m[0] * pixels.x, m[5] * pixels.y};
+    const bool canBeSharp = size.distance({ownSize, ownSize}) < 0.001f && std::isfinite(corner.length());
+    const bool isNew = std::exchange(_isNew, false);
+    _moves = std::exchange(_corner, corner) != corner && (_moves || !isNew);
+    const float reach = _moves ? 0 : isNew ? 1 : kStep;
+    const auto approach = [&](float &shift, float place) {
+        const float wanted = canBeSharp ? std::floor(place + kHalf) - place : 0;
+        shift += std::clamp(wanted - shift, -reach, reach);
+    };
+    approach(_shift.x, corner.x);
+    approach(_shift.y, corner.y);
+    m[12] += _shift.x / pixels.x;
+    m[13] += _shift.y / pixels.y;
+    return transform;
+}
+
+} // namespace cocos2d
