@@ -41,13 +41,18 @@ bool Slider::onTouchBegan(Touch *touch, Event *event) {
 }
 
 void Slider::reportTouch(TouchEventType type) {
-    if (type == TouchEventType::BEGAN) follow(getTouchBeganPosition());
+    if (type == TouchEventType::BEGAN) {
+        const Scale9Sprite *ball = _pictures[kBall].get();
+        const Vec2 touched = convertToNodeSpace(getTouchBeganPosition());
+        _grip = ball && ball->getBoundingBox().containsPoint(touched) ? ball->getPositionX() - touched.x : 0;
+        follow(getTouchBeganPosition());
+    }
     if (type == TouchEventType::MOVED && isEnabled()) follow(getTouchMovePosition());
     Widget::reportTouch(type);
 }
 
 void Slider::follow(const Vec2 &worldPoint) {
-    const float part = convertToNodeSpace(worldPoint).x / getContentSize().width;
+    const float part = (convertToNodeSpace(worldPoint).x + _grip) / getContentSize().width;
     const int percent = part > 0 ? int(std::lround(std::min(part, 1.f) * 100)) : 0;
     if (percent == _percent) return;
     setPercent(percent);

@@ -6,8 +6,9 @@
 
 namespace cocos2d::ui {
 
-// A bar with a ball, which goes where bar or ball is touched and follows the drag. It keeps its touches from the
-// widgets above it, so that a list stands still meanwhile.
+// A bar with a ball, which goes where the bar is touched and follows the drag. Who takes the ball beside its middle
+// does not move it by that. The slider keeps its touches from the widgets above it, so that a list stands still
+// meanwhile.
 class Slider : public PictureWidget {
 public:
     enum Picture : size_t { kBar, kBall };
@@ -43,6 +44,7 @@ private:
 
     std::array<PictureSlot, 2> _pictures;
     int _percent = 0;
+    float _grip = 0; // from the touch to the ball's middle
     EventCallback _listener;
 };
 

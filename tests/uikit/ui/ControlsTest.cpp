@@ -94,6 +94,11 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
     EXPECT_TRUE(press({150, 102.5f})); // above the bar, as the ball is
     for (const float x : {150.5f, 250.f, 600.f, 630.f, 0.f}) moveTo({x, 300});
     EXPECT_EQ(heard, "25 75 100 0 ");
+    lift({0, 300});
+    press({101.5f, 101}); // the ball, beside its middle
+    EXPECT_EQ(slider->getPercent(), 0);
+    moveTo({201.5f, 101});
+    EXPECT_EQ(slider->getPercent(), 50);
 }
 
 TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
