@@ -155,15 +155,23 @@ void TextField::onSizeChanged() {
     placeCaret();
 }
 
+// Where the first letter will stand. What has no box grows around its middle.
+Rect TextField::findCaretInNothing() const {
+    const RefPtr letter = makeRef<Label>();
+    LabelFont(getFontName(), getFontSize()).applyTo(*letter);
+    letter->setString(" ");
+    const float height = letter->getContentSize().height;
+    const Size room{getContentSize().width, getContentSize().height - height};
+    const float above =
+        room.height > 0 ? std::floor(room.height * float(getTextVerticalAlignment()) / 2) : room.height / 2;
+    return {room.width * float(getTextHorizontalAlignment()) / 2 - 1, room.height - above, 0, height};
+}
+
 // It stays lit while the player types.
 void TextField::placeCaret() {
     if (!_caret) return;
-    // Where the first letter will stand. What has no box grows around its middle.
-    const Size room{getContentSize().width, getContentSize().height - getFontSize()};
-    const float above = room.height > 0 ? float(getTextVerticalAlignment()) / 2 : 0.5f;
-    const Rect inNothing(room.width * float(getTextHorizontalAlignment()) / 2 - 1, room.height * (1 - above), 0,
-                         getFontSize());
-    const Rect place = getInput().findCaretInside().value_or(inNothing);
+    const std::optional<Rect> inside = getInput().findCaretInside();
+    const Rect place = inside ? *inside : findCaretInNothing();
     _caret->setPosition(place.getMinX(), place.getMinY());
     _caret->setContentSize({1, place.size.height});
     _caret->setColor(getTextColor().toColor3B());

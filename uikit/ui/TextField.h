@@ -52,6 +52,7 @@ private:
     void onDetached();
     void onTyped(const std::string &text, EventType event);
     void placeCaret();
+    Rect findCaretInNothing() const;
 
     int _maxLength = 0;
     EventCallback _listener;

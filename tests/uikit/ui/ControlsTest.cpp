@@ -139,8 +139,14 @@ TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
     click({90, 20});
     EXPECT_TRUE(field->isAttachedWithIME());
     field->setTextHorizontalAlignment(TextHAlignment::CENTER);
+    field->setTextVerticalAlignment(TextVAlignment::CENTER);
     const Node *caret = field->getProtectedChildren().at(1);
-    EXPECT_EQ(caret->getPosition(), (Vec2{49, 10})) << "where the first letter will stand";
+    const Rect inNothing = caret->getBoundingBox();
+    EXPECT_EQ(inNothing.getMinX(), 49) << "where the first letter will stand";
+    IMEDispatcher::getInstance()->dispatchInsertText("a");
+    EXPECT_EQ(caret->getBoundingBox().getMinY(), inNothing.getMinY());
+    EXPECT_EQ(caret->getBoundingBox().size, inNothing.size);
+    field->setString("");
     field->setPosition(0.5f, 0.5f);
     draw();
     EXPECT_EQ(renderer.draws.at(0).getVertices<V3F_C4B_T2F>()[0].vertices.x, 49) << "as sharp as that";
