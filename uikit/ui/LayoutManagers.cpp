@@ -35,8 +35,9 @@ constexpr Sides kAlignments[] = {
 // clang-format on
 static_assert(std::size(kAlignments) == size_t(Align::LOCATION_BELOW_RIGHTALIGN) + 1);
 
+// In the middle on a whole point, for between two pictures are blurred.
 float findLowEdge(Side side, float frameLow, float frameHigh, float length, float lowMargin, float highMargin) {
-    if (side == kMiddle) return (frameLow + lowMargin + frameHigh - highMargin - length) / 2;
+    if (side == kMiddle) return std::floor((frameLow + lowMargin + frameHigh - highMargin - length) / 2);
     if (side == kLow || side == kAboveHigh) return (side == kLow ? frameLow : frameHigh) + lowMargin;
     return (side == kHigh ? frameHigh : frameLow) - highMargin - length;
 }

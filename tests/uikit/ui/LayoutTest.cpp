@@ -70,8 +70,8 @@ TEST_F(LayoutTest, ItIsLaidOutAgainWhenAChildComesGoesOrGrowsAndAClonesIsToo) {
 
 TEST_F(LayoutTest, RelativePlacesGoByTheEdgesAndByNeighboursThatComeLater) {
     const std::pair<Align, Vec2> cases[] = {
-        {Align::PARENT_TOP_LEFT, {1, 88}},
-        {Align::PARENT_RIGHT_CENTER_VERTICAL, {177, 46}},
+        {Align::PARENT_TOP_LEFT, {1, 89}},
+        {Align::PARENT_RIGHT_CENTER_VERTICAL, {178, 46}},
         {Align::PARENT_BOTTOM_CENTER_HORIZONTAL, {89, 4}},
         {Align::LOCATION_ABOVE_LEFTALIGN, {90, 60}},
         {Align::LOCATION_LEFT_OF_BOTTOMALIGN, {66, 50}},
@@ -79,7 +79,7 @@ TEST_F(LayoutTest, RelativePlacesGoByTheEdgesAndByNeighboursThatComeLater) {
         {Align::LOCATION_BELOW_RIGHTALIGN, {86, 34}},
     };
     for (const auto &[align, corner] : cases) {
-        Layout *box = show(RelativeBox::create(), {200, 100});
+        Layout *box = show(RelativeBox::create(), {201, 101}); // the middle is a whole point all the same
         const Widget *widget = addRelative(box, "", align, "middle");
         const Widget *middle = addRelative(box, "middle", Align::CENTER_IN_PARENT);
         box->forceDoLayout();
