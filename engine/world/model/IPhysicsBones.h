@@ -21,7 +21,7 @@ public:
     virtual int GetBoneIndex(const char *name) const = 0;
     virtual math3d::Matrix GetBoneMatrix(uint8_t bone, BoundsSpace space) const = 0;
 
-    // These stay as they stand until they are set; all others go to the bind pose and follow their parents.
+    // These stay as they stand until they are set; all others soon come to the bind pose, and follow their parents.
     virtual void TakeOver(std::span<const uint8_t> bones) = 0;
     virtual void GiveBack() = 0;
     // Hot.

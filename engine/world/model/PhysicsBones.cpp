@@ -2,10 +2,22 @@
 
 #include "engine/world/anim/Animator.h"
 #include "engine/world/model/ModelSkeletal.h"
+#include "engine/world/scene/Scene.h"
 
 namespace kivo::world {
 
 using math3d::Matrix;
+
+namespace {
+
+constexpr double kStiffTime = 150; // milliseconds
+
+double GetTime(const ModelSkeletal &model) {
+    const Scene *scene = Scene::Of(model.GetScene());
+    return scene ? scene->GetClock() : 0;
+}
+
+} // namespace
 
 int PhysicsBones::GetBoneIndex(const char *name) const {
     const uint8_t bone = model_.GetAnimPlayer().FindBone(name);
@@ -21,6 +33,12 @@ Matrix PhysicsBones::GetBoneMatrix(uint8_t bone, BoundsSpace space) const {
 void PhysicsBones::TakeOver(std::span<const uint8_t> bones) {
     Animator &player = model_.GetAnimPlayer();
     const std::vector<Matrix> before(player.GetBoneMatrices().begin(), player.GetBoneMatrices().end());
+    stiff_.clear();
+    takenAt_ = GetTime(model_);
+    for (uint32_t bone = 0; bone < before.size(); ++bone)
+        if (std::ranges::find(bones, bone) == bones.end() && !player.IsBoneDisconnected(bone))
+            stiff_.push_back({uint8_t(bone), *player.GetBonePrs(bone)});
+    std::erase_if(stiff_, [](const StiffBone &one) { return !std::isfinite(one.pose.position.Length()); });
     player.ResetBones(true);
     for (const uint8_t bone : bones) {
         if (!player.IsBoneDisconnected(bone)) disconnected_.push_back(bone);
@@ -33,6 +51,7 @@ void PhysicsBones::TakeOver(std::span<const uint8_t> bones) {
 
 void PhysicsBones::GiveBack() {
     Animator &player = model_.GetAnimPlayer();
+    stiff_.clear();
     for (const uint8_t bone : std::exchange(disconnected_, {})) player.SetBoneDisconnected(bone, false);
     player.SetKeepDisconnectedChildren(isDriving_ = false);
     player.KeepPlacedPose();
@@ -52,8 +71,18 @@ void PhysicsBones::SetBones(std::span<const Pose> poses) {
 void PhysicsBones::LetOthersFollow() {
     Animator &player = model_.GetAnimPlayer();
     isDriving_ ? player.ComposeConnectedBones() : player.KeepPlacedPose();
+    HoldStiffBones();
     model_.OnPoseChanged();
     model_.UpdateColObjects();
+}
+
+// Else his elbows and feet would jerk straight as he begins to fall.
+void PhysicsBones::HoldStiffBones() {
+    if (stiff_.empty()) return;
+    const auto left = float(1 - (GetTime(model_) - takenAt_) / kStiffTime);
+    if (left <= 0) return stiff_.clear();
+    for (const auto &[bone, pose] : stiff_)
+        model_.GetAnimPlayer().SetBonePrs(bone, left, &pose.position, &pose.rotation, &pose.scale);
 }
 
 void PhysicsBones::ResetBones() { model_.GetAnimPlayer().ResetBones(); }

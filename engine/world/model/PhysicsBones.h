@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/world/model/IPhysicsBones.h"
+#include "engine/world/track/TransInfo.h"
 
 #include <vector>
 
@@ -21,9 +22,17 @@ public:
     void ResetBones() override;
 
 private:
+    struct StiffBone {
+        uint8_t bone;
+        TransInfo pose; // as it was
+    };
+
     void LetOthersFollow();
+    void HoldStiffBones();
 
     ModelSkeletal &model_;
+    std::vector<StiffBone> stiff_;      // the others, for as long as they are on their way to the bind pose
+    double takenAt_ = 0;                // by the scene's clock
     std::vector<uint8_t> disconnected_; // by it, and not by a script before
     bool isDriving_ = false;
 };

@@ -112,6 +112,20 @@ TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
     EXPECT_EQ(physics->GetRigidBodyCount(), 1);
 }
 
+TEST_P(Ragdolls, BonesWithoutABodyDoNotJerkAsHeBeginsToFall) {
+    AddBalls();
+    ModelSkeletal &hero = AddHero();
+    SkeletalAnim &player = hero.GetAnimPlayer();
+    const Vector3 bent = {1, 2, 0};
+    player.SetBonePrs(kFinger, 1, &bent, nullptr, nullptr);
+    hero.SetPhysicsEnable(true);
+    EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear(bent));
+    Run(5);
+    EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 1, 0}, 0.3f));
+    Run(5);
+    EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 0, 0}));
+}
+
 TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
     const struct {
         const char *type;
