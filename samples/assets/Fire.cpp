@@ -61,8 +61,10 @@ SfxElement Shine(std::string name, float radius, math3d::Color32 color) {
                       {"BlendMode", kAdded},
                       {"Radius", radius},
                       {"DepthBiasWorld", radius},
+                      {"SmoothStopTime", 0.5f},
                       {"FxLifeSpan", 1.f}},
-                     {SfxColorCurve("ColorFrame", {{0, color}})});
+                     {SfxColorCurve("ColorFrame", {{0, color}}),
+                      SfxColorCurve("SmoothStopFrame", {{0, 0xFFFFFFFF}, {1, 0x00FFFFFF}})});
 }
 
 SfxFile MakeFire() {

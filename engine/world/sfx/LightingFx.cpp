@@ -7,6 +7,12 @@
 
 namespace kivo::world {
 
+namespace {
+
+constexpr float kAfterglow = 0.5f; // seconds
+
+} // namespace
+
 void LightingFx::CreateLight() {
     ILight *light = LightFactory::Instance().CreateLight(LightType::Point);
     if (!light) return;
@@ -29,10 +35,14 @@ void LightingFx::CreateLight() {
     Animate();
 }
 
-void LightingFx::OnStateChanged(SfxState) {
+void LightingFx::OnStateChanged(SfxState old) {
+    dyingSince_.reset();
+    if (old == SfxState::Active && state_ == SfxState::ShuttingDown) dyingSince_ = curTime_;
     if (IsPlaying() && !light_) CreateLight();
     if (light_) light_->SetEnable(IsPlaying());
 }
+
+bool LightingFx::CanFinish() const { return !dyingSince_ || curTime_ - *dyingSince_ >= kAfterglow; }
 
 void LightingFx::AdvanceTime() {
     SfxBase::AdvanceTime();
@@ -47,7 +57,8 @@ void LightingFx::Animate() {
     light_->SetDiffuse(math3d::ToColor(record.lightColor.Sample(time)));
     light_->GetSpaceNode()->SetScale({range, range, range});
     light_->SetRange(range);
-    light_->SetIntensity(record.intensity.Sample(time));
+    const float left = dyingSince_ ? std::max(1 - float(curTime_ - *dyingSince_) / kAfterglow, 0.f) : 1;
+    light_->SetIntensity(record.intensity.Sample(time) * left);
     if (record.castShadow) light_->SetShadowAlpha(record.shadowAlpha.Sample(time));
 }
 

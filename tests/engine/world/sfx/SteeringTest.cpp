@@ -350,6 +350,21 @@ TEST_F(Steering, ALightEffectLightsWhatIsNear) {
     EXPECT_EQ(Rows(2), "........");
 }
 
+TEST_F(Steering, ALightEffectFadesAsItDiesOut) {
+    const SfxElement record = SfxRecord("LightingFx", "it", {{"FxLifeSpan", 1.f}}, {SfxCurve("Intensity", {{0, 4}})});
+    SfxGroup &effect = Play({{{"EndLessPlay", true}}, {record}});
+    Add("tile.gim");
+    Rows(2);
+    const auto &light = dynamic_cast<const ILight &>(*NodeOf(effect, "it").GetChild(0)->GetObject());
+    EXPECT_EQ(light.GetIntensity(), 4);
+    effect.SetState(SfxState::ShuttingDown);
+    Rows(2);
+    EXPECT_EQ(light.GetIntensity(), 2);
+    EXPECT_EQ(effect.GetState(), SfxState::ShuttingDown);
+    Rows(3);
+    EXPECT_EQ(effect.GetState(), SfxState::Shutdown);
+}
+
 TEST_F(Steering, ALightEffectThatCastsShadowsIsNoRealtimeLight) {
     const XmlAttributes fields = {{"CastShadow", true}, {"ShadowWidth", 3.f}, {"ShadowDepthBias", 0.25f}};
     const SfxGroup &effect = Play(Lasting(0.5f, "LightingFx", fields, {SfxCurve("ShadowAlpha", {{0, 0}, {1, 1}})}));
