@@ -58,8 +58,8 @@ Shape MakeCoat() {
                         255};
         const float share =
             isLow
-                ? 0.55f * std::min((0.9f - vertex.position.y) / 0.3f, 1.f) *
-                      std::min(2 * std::abs(vertex.position.x) / std::hypot(vertex.position.x, vertex.position.z), 1.f)
+                ? 0.7f * std::min((0.9f - vertex.position.y) / 0.2f, 1.f) *
+                      std::min(3 * std::abs(vertex.position.x) / std::hypot(vertex.position.x, vertex.position.z), 1.f)
                 : 0;
         vertex.weights = {1 - share, share, 0, 0};
     });
@@ -101,10 +101,10 @@ Shape MakeLimbs() {
     for (const auto &[arm, hand, thigh, shin, foot] : sides) {
         const Vector3 palm = Place(hand) + (Place(hand) - Place(arm)) * 0.85f, ankle = Place(foot);
         limbs.Add(Dyed(Rod(Place(arm), Place(hand), 0.07f, 0.06f), kCream).OnBone(arm));
-        limbs.Add(Dyed(Rod(Place(hand), palm, 0.06f, 0.055f), kCream).OnBone(hand));
+        limbs.Add(Dyed(Rod(Place(hand), palm, 0.056f, 0.053f), kCream).OnBone(hand));
         limbs.Add(Dyed(Egg({0.05f, 0.06f, 0.05f}, 8, 6).Moved(palm + Vector3{0, -0.05f, 0.01f}), kSkin).OnBone(hand));
         limbs.Add(Dyed(Rod(Place(thigh), Place(shin), 0.095f, 0.075f), kIndigo).OnBone(thigh));
-        limbs.Add(Dyed(Rod(Place(shin), ankle + Vector3{0, 0.12f, 0}, 0.075f, 0.065f), kIndigo).OnBone(shin));
+        limbs.Add(Dyed(Rod(Place(shin), ankle + Vector3{0, 0.12f, 0}, 0.07f, 0.063f), kIndigo).OnBone(shin));
         limbs.Add(Dyed(Rod(ankle + Vector3{0, 0.15f, 0}, ankle, 0.075f, 0.065f), kLeather).OnBone(shin));
         limbs.Add(Dyed(Egg({0.07f, 0.07f, 0.135f}, 10, 7)
                            .With([](ShapeVertex &vertex) {
