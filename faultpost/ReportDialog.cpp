@@ -33,6 +33,9 @@ platform::CursorFrame DrawIcon() {
     canvas.Fill({1, 1, 31, 31}, 0xE5484D, 15);
     canvas.Fill({14, 7, 18, 19}, 0xFFFFFF, 2);
     canvas.Fill({14, 22, 18, 26}, 0xFFFFFF, 2);
+    std::vector<uint32_t> disc(side * side); // a canvas knows no transparency
+    Canvas(disc, {side, side}).Fill({1, 1, 31, 31}, 0xFF, 15);
+    for (size_t i = 0; i < disc.size(); ++i) icon.pixels[i] |= disc[i] << 24;
     return icon;
 }
 
