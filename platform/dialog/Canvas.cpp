@@ -39,6 +39,10 @@ FT_Face FindFace(char32_t character, bool isFixedWidth) {
     if (isFixedWidth) {
         static const FT_Face fixed = Open(FindFont("monospace", false, false));
         wanted = fixed;
+    } else if (character >= 0x2000 && character < 0x2070) {
+        // Dashes, quotation marks and the apostrophe, which are as wide as an ideograph in a Chinese font.
+        static const FT_Face western = Open(FindFont("sans-serif", false, false));
+        wanted = western;
     }
     for (const FT_Face face : {wanted, usual})
         if (face && FT_Get_Char_Index(face, character)) return face;

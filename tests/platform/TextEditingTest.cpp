@@ -89,6 +89,8 @@ TEST(EditField, TheMouseSelectsAndTheCaretStaysInSight) {
     EXPECT_EQ(field.GetCaret()->top, 10 + theme::kPadding + 2 * Font{}.GetLineHeight()) << "the second line breaks";
 }
 
+TEST(Canvas, AnApostropheLeavesNoGap) { EXPECT_LT(Canvas::MeasureText("’"), Canvas::MeasureText("m")); }
+
 TEST(TextView, FollowsItsEndUnlessSomethingIsSelected) {
     TextView view({0, 0, 300, 16 + 10 * Font{}.GetLineHeight()}); // ten lines
     for (int i = 0; i < 29; ++i) view.Append("line" + std::to_string(i) + " x\r\n");
