@@ -3,13 +3,16 @@
 #include "platform/Debug.h"
 #include "platform/Utf8.h"
 #include "platform/WindowTable.h"
+#include "platform/dialog/Dialog.h"
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <atomic>
 #include <csignal>
 #include <new>
 #include <pthread.h>
+#include <sstream>
 #include <sys/mman.h>
 #include <sys/prctl.h>
 #include <unistd.h>
@@ -20,7 +23,7 @@ namespace platform {
 
 namespace {
 
-// SDL shows a box from a forked copy of this process and waits for that. Both see this.
+// Without an owner SDL shows a box, from a forked copy of this process, and waits for that. Both see this.
 struct Box {
     std::atomic<pid_t> process = 0; // of the copy; 0 when no box is open
     std::atomic<bool> isToldToEnd = false;
@@ -57,9 +60,9 @@ const char *LabelOf(MessageBoxAnswer answer) {
     return labels[static_cast<size_t>(answer)];
 }
 
-// SDL makes a box as wide and as high as its text, and the buttons then leave the screen.
+// A box is as wide and as high as its text, and the buttons would leave the screen.
 std::string FitIntoBox(std::string_view text) {
-    constexpr size_t kMostColumns = 100, kMostLines = 32;
+    constexpr size_t kMostColumns = 80, kMostLines = 32;
     constexpr char32_t kFirstWide = 0x1100; // letters of the east, which take two columns
     std::string fitted;
     size_t column = 0, lines = 1;
@@ -97,8 +100,42 @@ std::string FitIntoBox(std::string_view text) {
     return fitted;
 }
 
-// -1 when no box could be shown or it was closed without an answer.
-int AskUser(SDL_Window *owner, const std::string &text, const std::string &caption, const ButtonSet &set) {
+// Both ways to ask answer -1 when no box could be shown or it was closed without an answer.
+int AskInDialog(WindowHandle owner, const std::string &text, const std::string &caption, const ButtonSet &set) {
+    using namespace dialog;
+    constexpr int kMargin = 20, kGap = 8, kRowHeight = 18, kLeastWidth = 240; // pixels
+    constexpr Size kButton{90, 30};
+    SDL_Window *const active = SDL_GetKeyboardFocus();
+    Dialog box;
+    const int buttonsWidth = int(set.answers.size()) * (kButton.width + kGap) - kGap;
+    int width = std::max(buttonsWidth, kLeastWidth), y = kMargin;
+    std::istringstream lines(FitIntoBox(text));
+    for (std::string line; std::getline(lines, line); y += kRowHeight) {
+        const int length = Canvas::MeasureText(line) + 1;
+        width = std::max(width, length);
+        box.Add<Label>(Rect{kMargin, y, kMargin + length, y + kRowHeight}, line);
+    }
+    y += kMargin;
+    int chosen = -1;
+    for (int x = kMargin + width - buttonsWidth; const MessageBoxAnswer answer : set.answers) {
+        auto &button = box.Add<Button>(Rect{x, y, x + kButton.width, y + kButton.height}, LabelOf(answer),
+                                       [&chosen, answer] { chosen = static_cast<int>(answer); });
+        if (answer == set.answers.front()) {
+            box.Focus(button);
+            box.onEnter = button.action;
+        }
+        if (answer == set.leave) box.onEscape = box.onCloseRequest = button.action;
+        x += kButton.width + kGap;
+    }
+    if (box.Open(caption, {width + 2 * kMargin, y + kButton.height + kMargin}, {}, owner))
+        box.WaitAlone([&] { return chosen >= 0 || s_box.isToldToEnd; });
+    // Not every window manager gives the keyboard back by itself, nor does a display without one.
+    if (chosen >= 0 && SDL_GetKeyboardFocus())
+        SDL_SetWindowInputFocus(active ? active : detail::FindWindow(owner)->sdl);
+    return chosen;
+}
+
+int AskBySdl(const std::string &text, const std::string &caption, const ButtonSet &set) {
     std::vector<SDL_MessageBoxButtonData> buttons;
     for (MessageBoxAnswer answer : set.answers) {
         uint32_t flags = answer == set.answers.front() ? SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT : 0;
@@ -107,7 +144,7 @@ int AskUser(SDL_Window *owner, const std::string &text, const std::string &capti
     }
     const std::string fitted = FitIntoBox(text);
     SDL_MessageBoxData box{SDL_MESSAGEBOX_ERROR | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
-                           owner,
+                           nullptr,
                            caption.c_str(),
                            fitted.c_str(),
                            static_cast<int>(buttons.size()),
@@ -135,7 +172,7 @@ MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, con
     const auto *record = detail::FindWindow(owner);
     const bool canAsk = !detail::IsHeadless() && !s_box.isToldToEnd;
     if (record) detail::PumpEvents();
-    int chosen = !canAsk ? -1 : AskUser(record ? record->sdl : nullptr, text, caption, set);
+    int chosen = !canAsk ? -1 : record ? AskInDialog(owner, text, caption, set) : AskBySdl(text, caption, set);
     if (record) detail::PumpEvents(true);
     if (chosen >= 0) return static_cast<MessageBoxAnswer>(chosen);
     std::string line = caption + ": " + text + " [" + LabelOf(set.leave) + "]\n";

@@ -23,14 +23,17 @@ std::bitset<SDL_NUM_SCANCODES> s_takenAway;
 // Told anew since, without SDL, which will not tell when they are let go.
 std::bitset<SDL_NUM_SCANCODES> s_givenBack;
 
-void FollowKey(const SDL_KeyboardEvent &event) {
+void FollowKey(SDL_KeyboardEvent &event) {
     const SDL_Scancode scancode = event.keysym.scancode;
     const int type = std::exchange(s_native.type, 0);
     SDL_Scancode &native = s_scancodes[s_native.xkey.keycode & 0xFF];
     if (event.type == SDL_KEYDOWN && type == KeyPress) native = scancode;
     const bool isLetGo = type == KeyRelease && native == scancode;
     // A dialog hears only how the key repeats that the program held.
-    if (isLetGo || FindWindowById(event.windowID)) s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo;
+    if (isLetGo || FindWindowById(event.windowID))
+        s_takenAway[scancode] = event.type == SDL_KEYUP && !isLetGo;
+    else if (s_takenAway[scancode])
+        event.repeat = 1;
     s_givenBack[scancode] = false;
 }
 

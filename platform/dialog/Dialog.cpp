@@ -92,7 +92,7 @@ void Dialog::Listen(SDL_Window *window) { s_open[windowId_ = SDL_GetWindowID(win
 
 bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, uint32_t flags) {
     Close();
-    if (!detail::StartVideo()) return false;
+    if (!detail::StartVideo() || detail::IsDisplayLost()) return false;
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // else SDL makes an OpenGL context of its own current
     window_ = SDL_CreateWindow("", position.x, position.y, size.width, size.height, flags | SDL_WINDOW_HIDDEN);
     if (!window_) return false;
@@ -103,14 +103,16 @@ bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, u
 
 bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon, WindowHandle owner) {
     const auto *record = detail::FindWindow(owner);
-    const int middle = int(SDL_WINDOWPOS_CENTERED_DISPLAY(record ? SDL_GetWindowDisplayIndex(record->sdl) : 0));
+    const bool isAlone = record && !record->shown; // the program starts still, and has nothing else in the task bar
+    const int screen = record ? std::max(SDL_GetWindowDisplayIndex(record->sdl), 0) : 0;
+    const int middle = int(SDL_WINDOWPOS_CENTERED_DISPLAY(screen));
     // Some window managers show any other kind behind an owner that fills the screen.
     SDL_SetHint(SDL_HINT_X11_WINDOW_TYPE, "_NET_WM_WINDOW_TYPE_DIALOG");
-    const bool isOpen = OpenWindow(caption, {middle, middle}, size, SDL_WINDOW_SKIP_TASKBAR);
+    const bool isOpen = OpenWindow(caption, {middle, middle}, size, isAlone ? 0 : SDL_WINDOW_SKIP_TASKBAR);
     SDL_ResetHint(SDL_HINT_X11_WINDOW_TYPE);
     if (!isOpen) return false;
     if (auto picture = detail::SurfaceOf(icon)) SDL_SetWindowIcon(window_, picture.get());
-    if (record) SDL_SetWindowModalFor(window_, record->sdl);
+    if (record && !isAlone) SDL_SetWindowModalFor(window_, record->sdl);
     SetVisible(true);
     return true;
 }
@@ -152,10 +154,31 @@ void Dialog::SetVisible(bool isVisible) {
     Paint();
 }
 
+void Dialog::WaitAlone(const std::function<bool()> &isOver) {
+    constexpr uint32_t kPause = 10; // milliseconds
+    std::vector<SDL_Event> others;
+    while (!isOver() && !detail::IsDisplayLost()) {
+        SDL_Delay(kPause);
+        detail::NoteKeptRelease();
+        SDL_PumpEvents();
+        SDL_Event event;
+        while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) {
+            if (!isOver() && event.window.windowID == windowId_ && Hear(event)) continue;
+            if (event.type != SDL_MOUSEMOTION) others.push_back(event); // of which there may be too many
+            // Whoever has clicked behind it still answers by the keyboard.
+            const bool isTaken = event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED;
+            if (isTaken && !isOver()) SDL_RaiseWindow(window_);
+        }
+        UpdateAll();
+    }
+    SDL_PeepEvents(others.data(), int(others.size()), SDL_ADDEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT);
+}
+
 void Dialog::Close() {
     if (!IsOpen()) return;
     s_open.erase(std::exchange(windowId_, 0));
-    if (window_) SDL_DestroyWindow(std::exchange(window_, nullptr));
+    if (SDL_Window *window = std::exchange(window_, nullptr); window && !detail::IsDisplayLost())
+        SDL_DestroyWindow(window);
     overlay_.reset();
     inside_ = {};
     pixels_ = {};

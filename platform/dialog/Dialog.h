@@ -33,7 +33,7 @@ public:
     }
 
     // The three ways to open; false when no window can be made.
-    // In the middle of the screen and in front of its owner, without a button in the task bar. The icon may be empty.
+    // In the middle of its owner's screen and in front of it, without a button in the task bar. The icon may be empty.
     bool Open(const std::string &caption, Size size, const CursorFrame &icon = {}, WindowHandle owner = 0);
     // As a window like any other, which its user may size.
     bool OpenResizable(const std::string &caption, Point frameCorner, Size size);
@@ -45,6 +45,9 @@ public:
     bool IsOpen() const { return windowId_; }
     // Of a window of its own, which keeps its place and size.
     void SetVisible(bool isVisible);
+
+    // Hears its own user alone until `isOver`. What else the program is to hear comes after that.
+    void WaitAlone(const std::function<bool()> &isOver);
 
     // Shows the widgets as they are now.
     void Paint();

@@ -3,12 +3,14 @@
 #include "engine/common/CrashHandover.h"
 #include "engine/common/ExceptHandlers.h"
 #include "engine/common/log/LogPrint.h"
+#include "engine/common/module/IClient.h"
 #include "engine/framework/Clock.h"
 #include "engine/framework/Path.h"
 #include "engine/framework/Thread.h"
 #include "engine/game/IGame.h"
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/python/IPython.h"
+#include "engine/toolkit/KivoWindow.h"
 #include "platform/Debug.h"
 #include "platform/Descriptor.h"
 #include "platform/Files.h"
@@ -164,7 +166,9 @@ void ExceptDumper::HandleException(const CrashRecord &record, const char *text) 
     if (IsDisabled()) return platform::Break();
     if (record.kind == CrashKind::InitError && !reportStartupErrors_) {
         platform::EndProcessWhenTold();
-        if (!platform::IsQuitPending()) platform::ShowMessageBox(0, text ? text : "", "Start-up error");
+        const toolkit::KivoWindow *window = g_interfaces.client ? g_interfaces.client->GetMainWindow() : nullptr;
+        if (!platform::IsQuitPending())
+            platform::ShowMessageBox(window ? window->GetNativeHandle() : 0, text ? text : "", "Start-up error");
         platform::EndProcess(0);
     }
     EnterOnce();

@@ -359,18 +359,20 @@ TEST_F(DesktopTest, KeepsAMessageBoxOnTheScreenWhateverItSays) {
 
 TEST_F(DesktopTest, WaitsForAnAnswerToItsMessageBox) {
     auto answer = [&](const std::string &act) {
-        // A process, and no thread: the box is a fork of this program, which would keep the locks that a thread has.
         EXPECT_EQ(std::system(("(" + WhenFocused("Question") + act + ") &").c_str()), 0);
         return window_.ShowMessageBox(
             {.text = "Again?", .caption = "Question", .buttons = platform::MessageBoxButtons::RetryCancel});
     };
     EXPECT_EQ(answer("xdotool key Return"), 4);
     EXPECT_EQ(answer("xdotool key Escape"), 1);
+    EXPECT_EQ(answer("xdotool key Tab Return"), 1);
+
+    // A key that was held before answers nothing, though it repeats.
+    ASSERT_EQ(std::system("xdotool keydown Escape"), 0);
+    EXPECT_EQ(answer("xdotool sleep 6 keyup Escape key Return"), 4);
 
     // What is pressed behind it is nobody's, now or later.
-    EXPECT_EQ(answer("box=$(xdotool getwindowfocus); xdotool mousemove 205 155 click 1; " + WhenFocused("Game") +
-                     "xdotool click 3 key a windowactivate --sync $box key Return"),
-              4);
+    EXPECT_EQ(answer("xdotool mousemove 205 155 click 1 click 3 key a sleep 1 key Return"), 4);
     EXPECT_TRUE(Hears(WhenFocused("Game") + "xdotool mousemove 300 300 key z", {"char 122"}));
     EXPECT_FALSE(AppearsIn(told_, {"down 1 0 5 5"}) || AppearsIn(told_, {"char 97"})) << testing::PrintToString(told_);
 
