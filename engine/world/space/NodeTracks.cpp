@@ -64,7 +64,7 @@ bool NodeTracks::Attach(ITrack *newTrack, const ISpaceNode::TrackOptions &option
 
 void NodeTracks::Start(TrackBase &track, const ISpaceNode::TrackOptions &options) {
     track.Start(options.startPosition);
-    if (!isRelative_) return;
+    if (!isRelative_) return track.FaceAhead();
     shown_ = track.GetTransform();
     SyncOrigin();
 }

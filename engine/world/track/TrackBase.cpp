@@ -13,6 +13,7 @@ using math3d::Vector3;
 namespace {
 
 constexpr size_t kLongestName = 259;
+constexpr double kFrame = 1000. / 60; // about one, also while the game's time stands
 
 std::string_view CutName(const char *name) { return std::string_view(name ? name : "").substr(0, kLongestName); }
 
@@ -72,13 +73,34 @@ bool TrackBase::Step() {
     const int32_t loops = clock_.GetLoopCount();
     if (!Advance()) return false;
     // Not by the clock's event, which outlasts the step when the clock is paused.
-    if (accumulate_ && clock_.GetLoopCount() != loops) {
+    const bool beginsAnew = clock_.GetLoopCount() != loops;
+    if (accumulate_ && beginsAnew) {
         Transform next = loopDelta_;
         next.Combine(offset_);
         CarryTo(next);
     }
-    if (orientation_.facesForward) FaceForward(current_.position - before);
+    if (!orientation_.facesForward) return true;
+    if (beginsAnew && !accumulate_ && !GetWay(clock_.GetRangeStart(), clock_.GetRangeEnd()).IsZero())
+        FaceAhead();
+    else
+        FaceForward(current_.position - before);
     return true;
+}
+
+void TrackBase::FaceAhead() {
+    if (!orientation_.facesForward) return;
+    const double now = clock_.GetPosition();
+    FaceForward(GetWay(now, now + (clock_.reverse ? -kFrame : kFrame)));
+}
+
+Vector3 TrackBase::GetWay(double from, double to) {
+    const double now = clock_.GetPosition();
+    SetTime(from);
+    const Vector3 start = current_.position;
+    SetTime(to);
+    const Vector3 way = current_.position - start;
+    SetTime(now);
+    return way;
 }
 
 void TrackBase::FaceForward(const Vector3 &way) {

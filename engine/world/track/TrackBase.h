@@ -33,6 +33,8 @@ public:
     }
     // Plays from there, inside the offset that it was given.
     void Start(float time);
+    // If it faces forward, it does so to where the next frame will lead: a start has no way behind it.
+    void FaceAhead();
     // An offset until it is next started.
     void CarryTo(const Transform &offset);
     // What GetTransformParts answers.
@@ -118,6 +120,8 @@ private:
     bool Step();
     bool Advance();
     void FaceForward(const math3d::Vector3 &way);
+    // From its place at one time to that at another.
+    math3d::Vector3 GetWay(double from, double to);
     void ComputeLoopDelta();
     Transform GetWithoutOffset() const;
     template <class Visit>

@@ -73,6 +73,21 @@ TEST_F(NodeTracksTest, OnlyTheChosenChannelsAreDriven) {
     }
 }
 
+TEST_F(NodeTracksTest, WhoFacesWhereTheTrackGoesDoesSoWhereverItBegins) {
+    TrackFile file = {.facesForward = true, .times = {0, 1000, 2000}, .segments = {{{{}, kX * 10, kY * 10}}}};
+    const Track track = Load(file);
+    const auto ahead = [&] { return node.GetWorldTransform().TransformPoint(kZ) - node.GetWorldPosition(); };
+    for (const int framesBefore : {0, 15}) { // the second time he comes from another way
+        Frames(framesBefore);
+        node.DetachFromTrack();
+        node.AttachToTrack(track.get(), {});
+        Frames(1);
+        EXPECT_THAT(ahead(), IsNear(kX)) << framesBefore;
+    }
+    EXPECT_THAT(Frames(20), IsNear({})) << "the next round";
+    EXPECT_THAT(ahead(), IsNear(kX));
+}
+
 TEST_F(NodeTracksTest, ATrackHasOnePlayer) {
     const Track track = Along(kX);
     ISpaceNode &other = *scene->AddObject(new Probe);
