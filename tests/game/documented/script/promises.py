@@ -431,6 +431,7 @@ def torch(world, **names):
 
 def cutscene(scene, world, ends_after, track, cars, camera, **names):
     assert ends_after == 3000
+    camera.detach_from_track()
     camera.set_placement(vector(0, 0, 0), vector(0, 0, 1), vector(0, 1, 0))
     assert scene.attach_to_track(camera, "gate.trk")
     yield playing.until(lambda: camera.world_position.z > -8.9)
@@ -438,6 +439,11 @@ def cutscene(scene, world, ends_after, track, cars, camera, **names):
     assert abs(place.x / 3 + 2 - place.y) < 0.01 and place.z < -2.9, place
     way = world.track("gate.trk")
     assert (way.get_position(500) - vector(0, 2, -7)).length < 0.01
+    for name in "gentle.trk", "closer.trk":
+        gentle = world.track(name)
+        places = [gentle.get_position(time) for time in range(0, int(gentle.duration), 20)]
+        steps = [0] + [(there - here).length for here, there in zip(places, places[1:])] + [0]
+        assert max(steps) > 0.05 and max(abs(b - a) for a, b in zip(steps, steps[1:])) < 0.01, (name, steps)
     with open("res/short.trk", "wb") as made:
         made.write(track([0, 30], [(0, 0, 0), (4, 0, 0)]))
     eagle = world.model("camp/crate.gim", scene)
