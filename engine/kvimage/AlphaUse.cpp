@@ -87,4 +87,21 @@ void KeepCutOutShare(SurfaceData &level, float share) {
     }
 }
 
+bool HasFilling(const SurfaceData &picture, bool mayBePremultiplied) {
+    if (!EndsWithAlpha(picture.GetPixelFormat())) return false;
+    uint32_t filled = 0, painted = 0;
+    bool isStraight = false;
+    for (uint32_t y = 0; y < picture.GetHeight(); y += GetRowStep(picture)) {
+        const uint8_t *pixel = picture.GetData() + size_t(y) * picture.GetPitch();
+        for (uint32_t x = 0; x < picture.GetWidth(); ++x, pixel += 4) {
+            const auto [least, most] = std::minmax({pixel[0], pixel[1], pixel[2]});
+            const uint8_t alpha = pixel[3];
+            if (!alpha) ++(most == 0 || least == 255 ? filled : painted);
+            mayBePremultiplied |= alpha > 0 && alpha < 255;
+            isStraight |= most > alpha;
+        }
+    }
+    return painted * 16 < filled && (isStraight || !mayBePremultiplied);
+}
+
 } // namespace kivo::image

@@ -20,6 +20,11 @@ struct AlphaUse {
 // reference, and they would fade away.
 void KeepCutOutShare(SurfaceData &level, float share);
 
+// Whether behind the transparent pixels is what paint programs leave there: black or white. Where more is painted,
+// alpha may be something else. Soft edges tell whether a picture is premultiplied, for then no colour is above its
+// alpha; there black is meant. Of one with hard edges only the caller knows.
+bool HasFilling(const SurfaceData &picture, bool mayBePremultiplied);
+
 // Whether the last byte of a pixel's four is its alpha.
 bool EndsWithAlpha(PixelFormat format);
 

@@ -88,30 +88,37 @@ void HalveWithAlpha(const SurfaceData &from, SurfaceData &to) {
     }
 }
 
-// The device mixes neighbours, so a transparent pixel takes the colour of those beside it. The picture goes on at its
-// other side.
+// The device mixes neighbours, so a transparent pixel takes the colour of those beside it, or at its corners. The
+// picture goes on at its other side.
 void SpreadColors(SurfaceData &level) {
     const size_t width = level.GetWidth(), height = level.GetHeight(), pitch = level.GetPitch();
     uint8_t *pixels = level.GetData();
     for (size_t y = 0; y < height; ++y) {
         uint8_t *row = pixels + y * pitch;
         const uint8_t *above = pixels + (y ? y - 1 : height - 1) * pitch, *below = pixels + (y + 1) % height * pitch;
-        const uint8_t *left = row + 4 * (width - 1);
-        for (uint8_t *pixel = row, *end = row + 4 * width; pixel < end;
-             left = pixel, pixel += 4, above += 4, below += 4) {
-            if (pixel[3]) continue;
-            const uint8_t *right = pixel + 4 < end ? pixel + 4 : row;
-            const int weight = left[3] + right[3] + above[3] + below[3];
-            if (!weight) continue;
-            __m128 color{};
-            for (const uint8_t *side : {left, right, above, below}) color += float(side[3]) * ReadPixel(side);
-            WritePixel(color * (1 / float(weight)), pixel);
-            pixel[3] = 0;
+        for (size_t x = 0, left = 4 * (width - 1); x < 4 * width; left = x, x += 4) {
+            if (row[x + 3]) continue;
+            const size_t right = x + 4 < 4 * width ? x + 4 : 0;
+            const uint8_t *const sides[] = {row + left, row + right, above + x, below + x};
+            const uint8_t *const corners[] = {above + left, above + right, below + left, below + right};
+            for (const auto &four : {sides, corners}) {
+                const int weight = four[0][3] + four[1][3] + four[2][3] + four[3][3];
+                if (!weight) continue;
+                __m128 color{};
+                for (size_t i = 0; i < 4; ++i) color += float(four[i][3]) * ReadPixel(four[i]);
+                WritePixel(color * (1 / float(weight)), row + x);
+                row[x + 3] = 0;
+                break;
+            }
         }
     }
 }
 
 } // namespace
+
+void HideFilling(SurfaceData &picture, bool mayBePremultiplied) {
+    if (HasFilling(picture, mayBePremultiplied)) SpreadColors(picture);
+}
 
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data) {
     return ResizeToNextMip(data, AlphaUse::Of(data));

@@ -45,6 +45,9 @@ private:
 // The picture at the size of its next smaller level; empty when it is a single pixel or can't be scaled.
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data);
 std::shared_ptr<SurfaceData> ResizeToNextMip(const SurfaceData &data, const AlphaUse &use);
+// Paint programs leave black or white behind the transparent pixels, which the device mixes into the edge of a picture
+// that is scaled or turned. Gives those at the edge the colour beside them, as the smaller levels have it.
+void HideFilling(SurfaceData &picture, bool mayBePremultiplied);
 // The picture with sides raised to powers of two; empty when they are that already, or it can't be scaled.
 std::shared_ptr<SurfaceData> ResizeToPowerOfTwo(const SurfaceData &data);
 

@@ -65,7 +65,9 @@ bool Image::initWithImageFile(const std::string &path) {
 
 bool Image::initWithImageFileThreadSafe(const std::string &fullPath) {
     Data file;
-    return FileUtils::getInstance()->readFile(fullPath, file) && initWithImageData(file.asSpan());
+    if (!FileUtils::getInstance()->readFile(fullPath, file) || !initWithImageData(file.asSpan())) return false;
+    if (_pyramid) image::HideFilling(*_pyramid->GetSurface(0)->GetData(), true); // as scripts can say of a texture
+    return true;
 }
 
 bool Image::initWithImageData(std::span<const uint8_t> file) {

@@ -3,7 +3,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/device/KivoDevice.h"
 #include "engine/game/ResourceFiles.h"
-#include "engine/kvimage/Image.h"
+#include "engine/kvimage/ImageFI.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/kvimage/Pyramid.h"
@@ -85,7 +85,17 @@ bool LacksLevels(const Pyramid &levels) {
            !levels.GetPixelFormat().IsCompressed();
 }
 
-TextureFile Read(const std::string &name, const std::string &path, bool allLevels, uint32_t skipped) {
+void AddSmallerLevels(TextureFile &file, bool allLevels) {
+    if (!LacksLevels(*file.levels)) return;
+    file.smallerLevels = SmallerLevels::Missing;
+    if (!allLevels) return;
+    file.smallerLevels = file.levels->GenerateMipmaps() ? SmallerLevels::Made : SmallerLevels::File;
+    if (file.alphaLevels && LacksLevels(*file.alphaLevels)) file.alphaLevels->GenerateMipmaps();
+}
+
+enum class Purpose { Drawing, Reading };
+
+TextureFile Read(const std::string &name, const std::string &path, bool allLevels, uint32_t skipped, Purpose purpose) {
     TextureFile result{.path = path};
     const game::FilePtr file = game::OpenOrReport("Texture file", result.path.c_str());
     if (!file) return result;
@@ -102,11 +112,10 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
         result.alphaLevels = MakeFit(WithAlphaAsGrey(alpha), name, result.path);
-    if (!result.levels || !LacksLevels(*result.levels)) return result;
-    result.smallerLevels = SmallerLevels::Missing;
-    if (!allLevels) return result;
-    result.smallerLevels = result.levels->GenerateMipmaps() ? SmallerLevels::Made : SmallerLevels::File;
-    if (result.alphaLevels && LacksLevels(*result.alphaLevels)) result.alphaLevels->GenerateMipmaps();
+    if (!result.levels) return result;
+    AddSmallerLevels(result, allLevels);
+    const bool isDecoded = dynamic_cast<const image::ImageFI *>(image.get()); // else the pixels are the file's own
+    if (purpose == Purpose::Drawing && isDecoded) image::HideFilling(*result.levels->GetSurface(0)->GetData(), false);
     return result;
 }
 
@@ -114,9 +123,11 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
 
 TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
     const TextureMgr &textures = TextureMgr::Instance();
-    return Read(name, textures.ResolveTextureName(name), allLevels, textures.GetSkipLevel());
+    return Read(name, textures.ResolveTextureName(name), allLevels, textures.GetSkipLevel(), Purpose::Drawing);
 }
 
-TextureFile ReadTextureFileAgain(const std::string &path, bool allLevels) { return Read(path, path, allLevels, 0); }
+TextureFile ReadTextureFileAgain(const std::string &path, bool allLevels) {
+    return Read(path, path, allLevels, 0, Purpose::Reading);
+}
 
 } // namespace kivo::render

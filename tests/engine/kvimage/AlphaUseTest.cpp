@@ -116,5 +116,39 @@ TEST(AlphaUse, WhatIsNotCutOutKeepsItsMean) {
         }
 }
 
+// A yellow dot, and what the transparent pixels round it show then.
+TEST(AlphaUse, FillingsTakeTheColorBesideThemButWhatIsMeantStays) {
+    constexpr uint32_t kYellow = 0xffffd030, kBeside = 0x00ffd030;
+    const auto paintDot = [](uint32_t edge, uint32_t behind) {
+        return [=](uint32_t x, uint32_t y) {
+            const double distance = std::hypot(double(x) - 16, double(y) - 16);
+            return distance < 8 ? kYellow : distance < 9 ? edge : behind;
+        };
+    };
+    const struct {
+        const char *name;
+        uint32_t edge, behind;
+        bool mayBePremultiplied;
+        uint32_t wanted;
+    } kRows[] = {
+        {"soft on black", 0x80ffd030, 0, true, kBeside},
+        {"soft on white", 0x80ffd030, 0x00ffffff, true, kBeside},
+        {"hard", kYellow, 0, false, kBeside},
+        {"hard, and maybe premultiplied", kYellow, 0, true, 0},
+        {"premultiplied", 0x80806818, 0, false, 0},
+        {"another colour behind, as of a second layer", 0x80ffd030, 0x00ff0000, false, 0x00ff0000},
+    };
+    for (const auto &row : kRows) {
+        const auto levels = PaintLevels(32, 32, paintDot(row.edge, row.behind));
+        HideFilling(*levels->GetSurface(0)->GetData(), row.mayBePremultiplied);
+        uint32_t beside, far;
+        const SurfaceData &data = *levels->GetSurface(0)->GetData();
+        std::memcpy(&beside, data.GetData() + 16 * data.GetPitch() + 4 * (16 + 9), 4);
+        std::memcpy(&far, data.GetData(), 4);
+        EXPECT_EQ(beside, row.wanted) << row.name;
+        EXPECT_EQ(far, row.behind) << row.name;
+    }
+}
+
 } // namespace
 } // namespace kivo::image

@@ -254,6 +254,14 @@ TEST_F(TextureCacheTest, AFileIsOneTextureUnderItsFullPath) {
     EXPECT_EQ(cache.getCachedTextureInfo(), "TextureCache dumpDebugInfo: 0 textures, for 0 KB (0.00 MB)\n");
 }
 
+TEST_F(TextureCacheTest, WhatAFileHasBehindItsClearPixelsShowsAtNoEdge) {
+    folder.Write("ui/soft.png", PictureFile("h-"));
+    EXPECT_THAT(stored(*cache.addImage("soft.png")).pixels, ElementsAre(255, 255, 255, 128, 255, 255, 255, 0));
+    cocos2d::Image image; // of which scripts read the file's own
+    ASSERT_TRUE(image.initWithImageFile("soft.png"));
+    EXPECT_THAT(std::vector(image.getData() + 4, image.getData() + 8), ElementsAre(0, 0, 0, 0));
+}
+
 TEST_F(TextureCacheTest, TheThreadsPicturesComeInOrderOneATickAndWithTheirAlpha) {
     for (const char *path : {"a.png", "broken.png", "missing.png", "b.png", "ui/b.png"}) load(path);
     EXPECT_THAT(heard, testing::IsEmpty());

@@ -136,7 +136,7 @@ TEST_F(ShippedStages, ColoursAreLookedUpInTheTableWhereTheMaskSaysSo) {
     Switch("color_grading");
     EXPECT_EQ(CountDifferences(plain, Frame()), 0);
 
-    WritePicture("table.png", "-g bw rr rr"); // red to green, green to blue, anything with blue to red
+    WritePicture("table.png", "kg bw rr rr"); // red to green, green to blue, anything with blue to red
     renderer.GetPostProcessMaterial("color_grading", 0)->SetTextureFile("texture_lut", "table.png");
     const Picture graded = Frame();
     EXPECT_EQ(graded.Letters(4, 1), "gg?b");

@@ -70,6 +70,8 @@ public:
             return 0xff0000ff;
         case 'w':
             return 0xffffffff;
+        case 'k':
+            return 0xff000000;
         default:
             return 0;
         }

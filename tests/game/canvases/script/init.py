@@ -66,6 +66,10 @@ def edges():
     put(canvas, world2d.image2d(paint("feet.tga", "-- rg")), 20, 10, width=12, height=8).set_tex_uv(0, 0, 2, 1)
     seen = yield playing.look()
     print "feet: %s, over them: %06x" % ("".join(letter(seen.at(x, 13)) for x in (15, 18, 21, 24)), seen.at(15, 6))
+    put(canvas, world2d.rectangle(), 40, 12, scale=vector2(8, 12))
+    put(canvas, world2d.image2d(paint("snow.tga", "--- -w- ---")), 40, 12, width=15, height=15, render_level=1)
+    seen = yield playing.look()
+    print "snow on snow has a rim:", any(seen.at(x, y) != 0xffffff for x in range(33, 47) for y in range(24))
 
 
 def colors():
