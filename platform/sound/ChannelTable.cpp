@@ -86,7 +86,6 @@ void ChannelTable::Begin(Slot &slot) {
     alSourcei(source, AL_LOOPING, mode.isLooped && !playback.isOneShot && !slot.stream);
     alSource3i(source, AL_AUXILIARY_SEND_FILTER, hasReverb ? ALint(reverb_) : AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
     alSourcef(source, AL_REFERENCE_DISTANCE, min);
-    alSourcef(source, AL_SOURCE_RADIUS, std::min(min / 2, 1.0f)); // his own steps are heard by both ears
     alSourcef(source, AL_MAX_DISTANCE, Bound(playback.distances.max, min, kFarthest));
     if (slot.stream) {
         isFeedingDue_ = true;
@@ -217,12 +216,27 @@ void ChannelTable::ApplyGain(const Slot &slot) {
     alSourcef(slot.source, AL_GAIN, gain);
 }
 
-// The mixer places no sound of two channels.
+// The mixer places no sound of two channels. The others it pans for loudspeakers ahead: in headphones one ear alone
+// would hear who stands half to the side. So they are a third of a circle wide, and one's own steps all round.
 void ChannelTable::ApplyPlace(Slot &slot) {
+    constexpr float kWidth = 0.87f; // of the distance
     if (!slot.source) return;
+    Vector listener;
+    alGetListener3f(AL_POSITION, &listener.x, &listener.y, &listener.z);
     const Vector position = ToMixer(slot.playback.position), velocity = ToMixer(slot.playback.velocity);
     alSource3f(slot.source, AL_POSITION, position.x, position.y, position.z);
     alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
+    const float near = Bound(slot.playback.distances.min / 2, 0, 1);
+    alSourcef(slot.source, AL_SOURCE_RADIUS, std::max(near, kWidth * Distance(listener, position)));
+}
+
+// The lock may take as long as a long sound does to be freed. Then KeepPace sees to it.
+void ChannelTable::SetListener(const Listener &listener) {
+    mixer_.SetListener(listener);
+    const std::unique_lock lock(mutex_, std::try_to_lock);
+    if (!lock) return;
+    for (Slot &slot : slots_)
+        if (slot.sound) ApplyPlace(slot);
 }
 
 bool ChannelTable::IsHeld(const Slot &slot) const {
@@ -309,6 +323,7 @@ void ChannelTable::KeepPace() {
         } else if (slot.isRunning) {
             slot.place += double(passed) * slot.pace.GetSpeed();
         }
+        ApplyPlace(slot);
         const double ratio = double(slot.sound->rate) / Mixer::kRate;
         if (slot.pace.Aim(ratio * Bound(slot.pitch, kLowestPitch, kHighestPitch)))
             alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));

@@ -63,6 +63,7 @@ public:
     // Holds everything at once, also what begins meanwhile.
     void SetSuspended(bool isSuspended);
     void SetRolloff(float rolloff);
+    void SetListener(const Listener &listener);
 
     bool StartFeeder();
     // For the audio thread, which waits for nothing here: another block has been mixed.

@@ -94,7 +94,7 @@ ChannelGroup &System::CreateChannelGroup(const ChannelGroup *parent, bool hasRev
 Result System::SetListener(const Listener &listener) {
     for (const Vector &vector : {listener.position, listener.velocity, listener.forward, listener.up})
         if (!IsNumber(vector)) return Result::InvalidParameter;
-    mixer_.SetListener(listener_ = listener);
+    channels_->SetListener(listener_ = listener);
     return Result::Ok;
 }
 

@@ -302,7 +302,7 @@ TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
     EXPECT_TRUE(audio.PlayEvent("game/place/fire", 0.5f, {2, 0, 0}, nullptr, new End)); // one round of a loop
     const Heard heard = Hear(1).Trimmed();
     EXPECT_NEAR(heard.Seconds(), 0.2, 0.001);
-    EXPECT_TRUE(heard.Right() > 0.2 && heard.Right() < 0.28 && heard.Left() < 0.02);
+    EXPECT_TRUE(heard.Right() > 0.2 && heard.Right() < 0.28 && heard.Left() < 0.05);
     EXPECT_EQ(game.posted, 0u);
     EXPECT_TRUE(audio.PlayEvent("game/bad/beyond", 1, {}, nullptr, new End)); // refused
     audio.Update();
@@ -344,7 +344,7 @@ TEST_F(EventTest, WhatIsHeardFarAwayHasASideNearby) {
     thunder.Set3DAttributes({3, 0, 0}, {});
     thunder.Play();
     const Heard heard = HearSettled();
-    EXPECT_GT(heard.Right(), 10 * heard.Left());
+    EXPECT_GT(heard.Right(), 5 * heard.Left());
 }
 
 TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {

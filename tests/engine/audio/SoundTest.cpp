@@ -247,10 +247,12 @@ TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
 
 TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
-    EXPECT_GT(right.Right(), 10 * right.Left());
+    EXPECT_TRUE(right.Right() > 5 * right.Left() && right.Right() < 10 * right.Left());
     EXPECT_NEAR(ahead.Left(), ahead.Right(), 1e-3);
     const Heard steps = HearAt({0.1f, 0, 0}); // his own, which both ears hear
     EXPECT_LT(steps.Right(), 1.5 * steps.Left());
+    const Heard companion = HearAt({3, 0, 3}); // the left ear has a part in him, too
+    EXPECT_LT(companion.Right(), 6 * companion.Left());
     // Facing +x, with an up that leans: +z is on the left.
     audio.Set3DAttribute({5, 0, 0}, {}, {2, 0, 0}, {1, 1, 0});
     const Heard left = HearAt({5, 0, 1});
@@ -265,6 +267,14 @@ TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     audio.Get3DAttribute(&position, nullptr, nullptr, &up);
     EXPECT_EQ(position, (Vector3{5, 0, 0}));
     EXPECT_TRUE(up.IsEqual({0, 1, 0}, 1e-6f));
+}
+
+TEST_F(SoundTest, WhoComesNearHearsOnWhichSideItIs) {
+    const Held bell = Play("tone.wav", kSound3D | kSoundLooped, {300, 0, 0});
+    Hear(0.1);
+    audio.Set3DAttribute({297, 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
+    const Heard heard = HearSettled();
+    EXPECT_GT(heard.Right(), 5 * heard.Left());
 }
 
 TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {

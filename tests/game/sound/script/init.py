@@ -135,7 +135,7 @@ def effects():
         yield hearing.settle()
         yield until_heard(ear)
         yield hearing.Ear().wait(0.15)
-        print path, "is heard:", [level > 0.02 for level in ear.levels()]
+        print path, "is heard:", [level > 0.05 for level in ear.levels()]
         fx.destroy()
         yield until_silent()
     yield listen("after the effects")
