@@ -197,11 +197,15 @@ void Material::SetOpacity(float share) {
     ChangeMode();
 }
 
-// What is cut out keeps its holes while it fades.
+// What is solid hides what lies behind it until half of it has gone, or one would see a face through the back of its
+// head. What is cut out keeps its holes.
 void Material::ChangeMode() {
     const auto *own = FindTraits(ownMode_);
     const bool isSolid = !own || !own->Blends();
-    const TransparentMode fading = CutsOut(ownMode_) ? TransparentMode::AlphaRWZTest : TransparentMode::AlphaRZ;
+    constexpr float half = 128 / 255.0f; // as scripts have it
+    const TransparentMode fading = CutsOut(ownMode_) ? TransparentMode::AlphaRWZTest
+                                   : opacity_ > half ? TransparentMode::AlphaRWZ
+                                                     : TransparentMode::AlphaRZ;
     SelectMode(isSolid && opacity_ < 1 ? fading : ownMode_);
 }
 

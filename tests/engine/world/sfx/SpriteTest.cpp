@@ -233,6 +233,17 @@ TEST_F(Sprites, WriteNoDepthAndGoByTheirLayerThenTheirDistance) {
     EXPECT_EQ(Middle(), Rgb(kWhite));
 }
 
+TEST_F(Sprites, AreHiddenByWhatFadesUntilHalfOfItHasGoneAndSoIsItsOwnBack) {
+    ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed), "front");
+    file.Add(Shape::Square().Moved({0, 0, 0.5f}), Paint(kGreen), "back");
+    Model &hero = Add(file);
+    Play(Only(Sprite({{"BlendMode", 2}}, {Tint("ColorFrame", kBlue)})), {0, 0, 8});
+    for (const auto &[opacity, color] : {std::pair(1.f, 0xFF0000u), {0.75f, 0xBF0000u}, {0.25f, 0x3040FFu}}) {
+        hero.SetOpacity(this, opacity);
+        EXPECT_EQ(Middle(), Rgb(color, 3)) << opacity;
+    }
+}
+
 TEST_F(Sprites, TakeFogWhenAsked) {
     FogDesc fog = {.mode = FogDesc::kLinear, .end = 8};
     fog.color.current = {1, 0, 0, 1};
