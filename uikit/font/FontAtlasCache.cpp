@@ -54,7 +54,9 @@ std::u16string listGlyphs(const TTFConfig &config) {
 } // namespace
 
 RefPtr<FontAtlas> FontAtlasCache::getFontAtlasTTF(const TTFConfig &config, bool glows) {
-    const int outline = std::max(0, truncateLength(std::ceil(float(config.outlineSize) * getScaleFactor())));
+    const int outline = config.outlineSize > 0
+                            ? std::max(1, truncateLength(std::round(float(config.outlineSize) * getScaleFactor())))
+                            : 0;
     const FontStyle style{outline, config.distanceFieldEnabled && !outline, glows && !outline};
     const int size =
         truncateLength((style.distanceField ? kDistanceFieldFontSize : config.fontSize) * getScaleFactor());

@@ -143,6 +143,12 @@ TEST_F(GlyphPages, OutlinesHaveTwoChannelsAndScaledLettersAClearMargin) {
     const std::vector<uint8_t> both = read(*outlined, 'I', 2);
     const auto middle = std::span(both).subspan(size_t(8 * 2 * outlined->findLetter('I')->placement->width));
     EXPECT_THAT(std::vector({middle[2], middle[3], middle[6], middle[7]}), ElementsAre(255, 0, 255, 255));
+    for (const auto &[scale, width] : {std::pair(1.1f, 2), {1.5f, 3}, {0.2f, 1}}) {
+        Director::getInstance()->setContentScaleFactor(scale);
+        const RefPtr atlas = getAtlas({.fontFilePath = kSans, .fontSize = 20, .outlineSize = 2});
+        EXPECT_EQ(atlas->getCommonLineHeight() - float(atlas->getFont()->getFontMaxHeight()), 2 * width) << scale;
+    }
+    Director::getInstance()->setContentScaleFactor(1);
 
     const RefPtr scaled = getAtlas({.fontFilePath = kSans, .distanceFieldEnabled = true});
     scaled->prepareLetterDefinitions(u"MWB");
