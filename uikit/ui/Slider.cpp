@@ -1,5 +1,6 @@
 #include "uikit/ui/Slider.h"
 
+#include "uikit/base/Director.h"
 #include "uikit/ui/Scale9Sprite.h"
 
 namespace cocos2d::ui {
@@ -21,10 +22,13 @@ void Slider::setPercent(int percent) {
     onSizeChanged();
 }
 
+// Whole pixels lie between the ball's corner and the middle of the slider, by which that is placed: so it is sharp.
 void Slider::onSizeChanged() {
     PictureWidget::onSizeChanged();
-    const Size size = getContentSize();
-    placeUnstretched(_pictures[kBall], {size.width * float(_percent) / 100, size.height / 2});
+    const Vec2 middle = Vec2{getContentSize().width, getContentSize().height} / 2;
+    const float pixels = Director::getInstance()->getContentScaleFactor(), half = _pictures[kBall].getSize().width / 2;
+    const float corner = middle.x * (float(_percent) / 50 - 1) - half;
+    placeUnstretched(_pictures[kBall], {middle.x + std::round(corner * pixels) / pixels + half, middle.y});
 }
 
 // A thin bar is as easy to hit as its ball is high.
@@ -44,7 +48,8 @@ void Slider::reportTouch(TouchEventType type) {
     if (type == TouchEventType::BEGAN) {
         const Scale9Sprite *ball = _pictures[kBall].get();
         const Vec2 touched = convertToNodeSpace(getTouchBeganPosition());
-        _grip = ball && ball->getBoundingBox().containsPoint(touched) ? ball->getPositionX() - touched.x : 0;
+        const float middle = getContentSize().width * float(_percent) / 100;
+        _grip = ball && ball->getBoundingBox().containsPoint(touched) ? middle - touched.x : 0;
         follow(getTouchBeganPosition());
     }
     if (type == TouchEventType::MOVED && isEnabled()) follow(getTouchMovePosition());

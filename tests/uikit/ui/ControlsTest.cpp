@@ -99,6 +99,14 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
     EXPECT_EQ(slider->getPercent(), 0);
     moveTo({201.5f, 101});
     EXPECT_EQ(slider->getPercent(), 50);
+    lift({201.5f, 101});
+    slider->setContentSize({50, 2});
+    slider->setPercent(25);
+    draw();
+    const float left = renderer.draws.back().getVertices<V3F_C4B_T2F>()[0].vertices.x;
+    EXPECT_EQ(left, std::round(left)) << "the ball is sharp";
+    press({112.9f, 101});
+    EXPECT_EQ(slider->getPercent(), 25) << "and stays where it is taken";
 }
 
 TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
