@@ -1,5 +1,6 @@
 #include "uikit/label/LabelEffects.h"
 
+#include "uikit/base/Director.h"
 #include "uikit/font/FontDefinition.h"
 #include "uikit/shader/GLProgramCache.h"
 #include "uikit/shader/GLProgramState.h"
@@ -108,13 +109,15 @@ void LabelEffects::drawAsPicture(LetterBatches &letters, bool haveChanged, const
     const Rect &bounds = letters.getBounds();
     if (haveChanged) _picture = nullptr;
     if (label.getDisplayedOpacity() == 0 || bounds.size.isEmpty()) return;
-    // On whole points, so that its texels are those of the letters.
-    const Vec2 corner{std::floor(bounds.getMinX()), std::floor(bounds.getMinY())};
+    // On whole pixels, so that its texels are those of the letters.
+    const float scale = Director::getInstance()->getContentScaleFactor();
+    const Vec2 corner{std::floor(bounds.getMinX() * scale) / scale, std::floor(bounds.getMinY() * scale) / scale};
     if (!_picture) {
-        const RefPtr picture(RenderTexture::create(truncateLength(std::ceil(bounds.getMaxX() - corner.x)),
-                                                   truncateLength(std::ceil(bounds.getMaxY() - corner.y))));
+        const Size size{std::ceil(bounds.getMaxX() - corner.x), std::ceil(bounds.getMaxY() - corner.y)};
+        const RefPtr picture(RenderTexture::create(truncateLength(size.width), truncateLength(size.height)));
         if (!picture) return;
         picture->setGlobalZOrder(label.getGlobalZOrder());
+        picture->setVirtualViewport(Vec2::ZERO, {Vec2::ZERO, size}, {Vec2::ZERO, size * scale});
         picture->begin();
         draw(letters, *picture, renderer, Mat4::createTranslation(-corner.x, -corner.y, 0), flags);
         picture->end();

@@ -34,6 +34,7 @@ void Label::updateContent() {
                 : _settings.richMode ? layOutRich(text)
                                      : layOutPlain(text)) *
                getFontScale();
+    if (_fontAtlas && !usesDistanceField()) putOnPixels(_letters, _fontAtlas->getScaleFactor());
     setContentSize(size);
     for (Node *child : oldChildren) removeChild(child);
 }

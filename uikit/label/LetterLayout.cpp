@@ -48,6 +48,13 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
     return size;
 }
 
+void putOnPixels(std::span<LabelLetter> letters, float pixels) {
+    constexpr float kHalf = 0.49f; // letters in a row go the same way, though their places differ by rounding
+    for (LabelLetter &letter : letters)
+        for (float *place : {&letter.position.x, &letter.position.y})
+            *place = std::floor(*place * pixels + kHalf) / pixels;
+}
+
 Size placeLetters(std::span<LabelLetter> letters, std::span<Atom> atoms, const AtlasLines &lines) {
     Color3B color;
     for (size_t i = 0; Atom & atom : atoms) {

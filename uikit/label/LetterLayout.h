@@ -35,5 +35,7 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
 // The letters are those of the markup's characters, and the atoms of pictures have their sizes.
 Size placeLetters(std::span<LabelLetter> letters, std::span<RichDetail::Atom> atoms,
                   const RichDetail::AtlasLines &lines);
+// So that they are sharp where a label is, whatever its box, its line height and its kerning. A point has so many.
+void putOnPixels(std::span<LabelLetter> letters, float pixels);
 
 } // namespace cocos2d

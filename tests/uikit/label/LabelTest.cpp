@@ -273,6 +273,33 @@ TEST_F(Labels, LettersLieOnWholePixelsUnlessTheirTextMoves) {
     EXPECT_EQ(findLeft(12), 11.5f);
 }
 
+TEST_F(Labels, LettersLieOnWholePixelsOfTheirTextWhateverSetsThem) {
+    Director::getInstance()->setContentScaleFactor(1.25f);
+    const std::pair<const char *, void (*)(Label *)> cases[] = {
+        {"box", [](Label *label) { label->setDimensions(61, 67); }},
+        {"middle",
+         [](Label *label) {
+             label->setDimensions(61, 67);
+             label->setHorizontalAlignment(TextHAlignment::CENTER);
+             label->setVerticalAlignment(TextVAlignment::CENTER);
+         }},
+        {"line height", [](Label *label) { label->setLineHeight(21); }},
+        {"kerning", [](Label *label) { label->setAdditionalKerning(1); }},
+        {"markup", [](Label *label) { label->setRichMode(true); }},
+    };
+    for (const auto &[name, change] : cases) {
+        scene->removeAllChildren();
+        Label *label = showBlocks("aa\na");
+        label->setScale(1.25f);
+        change(label);
+        const std::vector<Rect> rects = listRects();
+        EXPECT_EQ(rects.size(), 3u) << name;
+        for (const Rect &rect : rects)
+            for (const float place : {rect.origin.x, rect.origin.y})
+                EXPECT_NEAR(place, std::round(place), 0.001f) << name;
+    }
+}
+
 TEST_F(Labels, ForceDrawIgnoresTheCamera) {
     Label *label = showBlocks("a");
     label->setCameraMask(2);
