@@ -36,6 +36,7 @@ std::optional<SetText> setText(std::string_view text, const FontDefinition &defi
     }
     set.size = layOutText(set.cells, {float(font.getFontMaxHeight()), definition.dimensions, definition.maxLineWidth,
                                       definition.alignment, definition.vertAlignment});
+    for (TextCell &cell : set.cells) cell.pen = {std::floor(cell.pen.x), std::floor(cell.pen.y)};
     return set;
 }
 

@@ -90,7 +90,7 @@ Line fillLine(std::span<TextCell> cells, size_t begin, float limit) {
 }
 
 // The alignments count 0, 1, 2 halves of the room.
-float getShift(auto alignment, float room) { return room > 0 ? std::floor(room * float(alignment) / 2) : 0; }
+float getShift(auto alignment, float room) { return room > 0 ? room * float(alignment) / 2 : 0; }
 
 } // namespace
 

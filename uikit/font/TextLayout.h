@@ -41,8 +41,7 @@ bool isBlank(char16_t code);
 
 // Lines end at line feeds; when they are full, at blanks, soft hyphens and next to CJK characters, and elsewhere inside
 // a word only when it alone is too wide, then behind a hyphen if it has one. The blanks at such an end take no room.
-// Alignment moves by whole units, so that letters stay sharp, and never out at the left or the top. Answers the size of
-// the box. Hot.
+// Alignment never moves out at the left or the top. Answers the size of the box. Hot.
 Size layOutText(std::span<TextCell> cells, const TextBox &box);
 
 } // namespace cocos2d

@@ -210,6 +210,7 @@ private:
     LayoutTurn<Label> _turn{*this};
     bool _missedVisit = false;
     std::vector<LabelLetter> _letters; // see getFontScale
+    float _rise = 0;                   // see putOnPixels
     RefPtr<Texture2D> _systemText;
     std::map<int, RefPtr<Sprite>> _letterSprites;
     RichDetail::Markup _markup;

@@ -34,7 +34,7 @@ void Label::updateContent() {
                 : _settings.richMode ? layOutRich(text)
                                      : layOutPlain(text)) *
                getFontScale();
-    if (_fontAtlas && !usesDistanceField()) putOnPixels(_letters, _fontAtlas->getScaleFactor());
+    _rise = _fontAtlas && !usesDistanceField() ? putOnPixels(_letters, _fontAtlas->getScaleFactor()) : 0;
     setContentSize(size);
     for (Node *child : oldChildren) removeChild(child);
 }

@@ -48,11 +48,12 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
     return size;
 }
 
-void putOnPixels(std::span<LabelLetter> letters, float pixels) {
+float putOnPixels(std::span<LabelLetter> letters, float pixels) {
     constexpr float kHalf = 0.49f; // letters in a row go the same way, though their places differ by rounding
-    for (LabelLetter &letter : letters)
-        for (float *place : {&letter.position.x, &letter.position.y})
-            *place = std::floor(*place * pixels + kHalf) / pixels;
+    const auto round = [pixels](float place) { return std::floor(place * pixels + kHalf) / pixels; };
+    const float height = letters.empty() ? 0 : letters[0].position.y, rest = height - round(height);
+    for (LabelLetter &letter : letters) letter.position = {round(letter.position.x), round(letter.position.y - rest)};
+    return rest;
 }
 
 Size placeLetters(std::span<LabelLetter> letters, std::span<Atom> atoms, const AtlasLines &lines) {

@@ -36,6 +36,7 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
 Size placeLetters(std::span<LabelLetter> letters, std::span<RichDetail::Atom> atoms,
                   const RichDetail::AtlasLines &lines);
 // So that they are sharp where a label is, whatever its box, its line height and its kerning. A point has so many.
-void putOnPixels(std::span<LabelLetter> letters, float pixels);
+// Answers how much higher the first line belongs: the text as a whole is rounded where it is drawn, and only there.
+float putOnPixels(std::span<LabelLetter> letters, float pixels);
 
 } // namespace cocos2d

@@ -162,8 +162,7 @@ Rect TextField::findCaretInNothing() const {
     letter->setString(" ");
     const float height = letter->getContentSize().height;
     const Size room{getContentSize().width, getContentSize().height - height};
-    const float above =
-        room.height > 0 ? std::floor(room.height * float(getTextVerticalAlignment()) / 2) : room.height / 2;
+    const float above = room.height > 0 ? room.height * float(getTextVerticalAlignment()) / 2 : room.height / 2;
     return {room.width * float(getTextHorizontalAlignment()) / 2 - 1, room.height - above, 0, height};
 }
 

@@ -300,6 +300,28 @@ TEST_F(Labels, LettersLieOnWholePixelsOfTheirTextWhateverSetsThem) {
     }
 }
 
+TEST_F(Labels, ATextInTheMiddleOfABoxIsAsHighAsOneWithoutBesideIt) {
+    for (const float scale : {1.f, 1.25f}) {
+        Director::getInstance()->setContentScaleFactor(scale);
+        for (const float lineHeight : {20.f, 19.f})
+            for (const float y : {50.f, 50.5f}) {
+                scene->removeAllChildren();
+                for (const float boxHeight : {0.f, 28.f, 27.f}) {
+                    Label *label = showBlocks("a");
+                    label->setScale(scale);
+                    label->setLineHeight(lineHeight);
+                    label->setDimensions(0, boxHeight);
+                    label->setVerticalAlignment(TextVAlignment::CENTER);
+                    label->setAnchorPoint({0, 0.5f});
+                    label->setPosition(0, y);
+                }
+                const std::vector<Rect> rects = listRects();
+                EXPECT_THAT(rects, testing::Each(rects.at(0))) << scale << " " << lineHeight << " " << y;
+                EXPECT_EQ(rects.size(), 3u);
+            }
+    }
+}
+
 TEST_F(Labels, ForceDrawIgnoresTheCamera) {
     Label *label = showBlocks("a");
     label->setCameraMask(2);
