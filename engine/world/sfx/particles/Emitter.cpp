@@ -245,16 +245,18 @@ void Emitter::Step() {
     NoteTrail();
 }
 
-void Emitter::LiveUnseen() {
+bool Emitter::LiveUnseen() {
     // Who is put elsewhere takes his smoke along, unless the camera still sees it.
     const Vector3 leap = (root_->GetVelocity() - root_->GetTravelVelocity()) * SfxFrame::GetTime();
     if (leap.Length() > kLeap && trail_.valid && !is2D_) {
         const ICamera *camera = GetSceneCamera();
         if (camera && camera->GetFrustum().CullBox(trail_.GetCenter(), trail_.half, false)) MoveParticles(leap);
     }
-    if (std::exchange(isSeen_, false) || restTime_ > GetLongestLife()) return;
+    if (std::exchange(isSeen_, false)) return true;
+    if (restTime_ > GetLongestLife()) return false;
     mayEmit_ = true;
     Step();
+    return false;
 }
 
 bool Emitter::StepsAlone() const {
@@ -298,6 +300,7 @@ void Emitter::Simulate(Stride stride) {
     particles_.Move(step, std::max(0.f, 1 - record.friction * step), record.accelForward * (record.gravity * step));
     if (record.collisionPlane == kGroundPlane) particles_.Bounce(planeHeight_, record.reboundAttenuation);
     if (!forces_.empty()) ApplyForces(frames);
+    OnStepped(step);
 }
 
 // Changes their directions, and not their speeds.

@@ -20,8 +20,8 @@ enum class EmitterSpace : uint8_t { World, Local, Group };
 // The base of the four kinds of particles: it bears them, moves them and lets them die. The kind calls Step and shows
 // them. Its record is an EmitterData.
 //
-// A kind that calls Step in each frame bears nothing while no camera sees it. One that calls it only when it is drawn
-// looks as if it had always been watched, and costs next to nothing meanwhile if it stands still.
+// A kind that just calls Step in each frame bears nothing while no camera sees it. One that calls LiveUnseen, and Step
+// when it is drawn, looks as if it had always been watched, and costs next to nothing meanwhile if it stands still.
 class Emitter : public GeometrySfxBase, public ISceneFollower {
 public:
     static constexpr uint32_t kMostParticles = 100'000;
@@ -70,9 +70,10 @@ protected:
     bool IsLifeOver() const override;
     bool CanFinish() const override;
 
-    // For a kind that steps when it is drawn, after its AdvanceTime: steps what no camera has seen since the last one.
-    // What has stood still for as long as its particles live sleeps, and makes up for it when it is seen.
-    void LiveUnseen();
+    // After the kind's AdvanceTime: steps what no camera has seen since the last one. What has stood still for as long
+    // as its particles live sleeps, and makes up for it when it is drawn. Answers whether a camera has seen it, so that
+    // it is still to be stepped.
+    bool LiveUnseen();
     // Gives the node a box that reaches so far beyond the particles' places, also beyond those that stay behind when
     // it moves on. Every kind calls it in InitFromData.
     void EstimateBounds(float margin);
@@ -85,6 +86,10 @@ protected:
     // Before it gives up its index. Not when all are cleared at once.
     virtual void OnParticleDead(uint32_t /*index*/) {}
     virtual void ClearParticles();
+    // In the world's space, with the scene or with who is put elsewhere.
+    virtual void MoveParticles(const math3d::Vector3 &offset);
+    // All have moved for so long. Hot.
+    virtual void OnStepped(float /*step*/) {}
 
     Particles particles_;
     uint32_t mostParticles_ = kMostParticles; // a kind may lower it before InitFromData
@@ -118,7 +123,6 @@ private:
     uint32_t CountMissedSteps() const;
     Stride LiveThroughMissedTime();
     void ForgetMissedTime();
-    void MoveParticles(const math3d::Vector3 &offset);
     bool IsEmitting() const;
     void Emit(float step);
     void Spawn(uint32_t count, float step);

@@ -74,14 +74,16 @@ void ParticlePolyTube::InitParticle(uint32_t index) {
 
 void ParticlePolyTube::AdvanceTime() {
     Emitter::AdvanceTime();
-    Step();
-    const float step = root_->GetTimeStep();
+    if (LiveUnseen()) Step();
+}
+
+void ParticlePolyTube::OnStepped(float step) {
     for (uint32_t i = 0; i < particles_.count; ++i)
         if ((trails_[particles_.slot[i]].timer += step) > stepTime_) RecordPoint(i);
 }
 
-void ParticlePolyTube::OnSceneMoved(const Vector3 &offset) {
-    Emitter::OnSceneMoved(offset);
+void ParticlePolyTube::MoveParticles(const Vector3 &offset) {
+    Emitter::MoveParticles(offset);
     if (IsInWorldSpace())
         for (Point &point : points_) point.position += offset;
 }
@@ -92,7 +94,7 @@ void ParticlePolyTube::RecordPoint(uint32_t index) {
     Trail &trail = trails_[slot];
     trail.head = (trail.head + ringSize_ - 1) % ringSize_;
     trail.count = std::min(trail.count + 1, ringSize_);
-    trail.timer -= stepTime_;
+    trail.timer = std::min(trail.timer - stepTime_, stepTime_); // a long step leaves no debt
     points_[slot * ringSize_ + trail.head] = {particles_.previous[index], length};
 }
 
@@ -103,6 +105,7 @@ const ParticlePolyTube::Point &ParticlePolyTube::GetPoint(uint32_t slot, uint32_
 // --- Drawing
 
 void ParticlePolyTube::UpdateGeometry(const math3d::Matrix &, const math3d::Matrix &) {
+    Step(); // if it has slept
     sight_ = Sight(*GetViewer()).From(GetReferencePlacement());
 }
 

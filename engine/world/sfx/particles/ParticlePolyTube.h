@@ -35,8 +35,9 @@ private:
     };
 
     void InitParticle(uint32_t index) override;
-    void OnSceneMoved(const math3d::Vector3 &offset) override;
+    void MoveParticles(const math3d::Vector3 &offset) override;
     void AdvanceTime() override;
+    void OnStepped(float step) override;
     bool CanMergeRender() const override { return false; }
     void ApplyLook() override;
     void Draw(render::ISceneContext &context) override;

@@ -147,8 +147,11 @@ TEST_F(Emitters, BurstAgainWhenTheirEffectLoops) {
     EXPECT_EQ(Of(effect).count, 3u);
 }
 
+// Those of models and effects.
 TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
-    SfxGroup &effect = Play(Only(Emitting("ParticlePolyTube", Steady(8, {{"SpriteLifespan", 1.f}}))), {0, 0, -50});
+    SaveSfx(Only(Quads()), "puff.sfx");
+    const XmlAttributes puffs = Steady(8, {{"SfxName", "puff.sfx"}, {"SpriteLifespan", 1.f}});
+    SfxGroup &effect = Play(Only(Emitting("ParticleRes", puffs)), {0, 0, -50});
     Run(20);
     EXPECT_EQ(Of(effect).count, 0u);
     effect.GetSpaceNode()->SetPosition({0, 0, 4});
@@ -163,8 +166,11 @@ TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
         const char *name;
         XmlAttributes fields, group = {};
         Vector3 way = {};
+        const char *kind = "ParticleSystem";
     } cases[] = {
         {"fire", Steady(60)},
+        {"sparks", Steady(60, {{"StepFrameCount", 0.1f}}), {}, {}, "ParticlePolyTube"},
+        {"sparks of a torch", Steady(60, {{"StepFrameCount", 0.1f}}), {}, {0.05f, 0, 0}, "ParticlePolyTube"},
         {"fire that has burned before", Steady(60, {{"PreEmitTime", 2.f}})},
         {"fire of a torch", Steady(60), {}, {0.05f, 0, 0}},
         {"fire that goes out", Steady(60, {{"FxLifeSpan", 2.f}})},
@@ -176,13 +182,13 @@ TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
          {{"ParticlesPerSecond", 9.f}, {"EmitUnevenTime", 0.75f}, {"FxLifeSpan", 0.73f}},
          {{"Loop", true}}},
     };
-    for (const auto &[name, fields, group, way] : cases) {
+    for (const auto &[name, fields, group, way, kind] : cases) {
         for (const auto &[seen, missed] : {std::pair{0, 20}, {0, 160}, {0, 1000}, {100, 20}, {100, 80}, {100, 1000}}) {
             SCOPED_TRACE(testing::Message() << name << ", missed for " << missed << " frames after " << seen);
             const auto play = [&](bool isWatched) {
                 XmlAttributes all = Flying(2, Xyz(0, 1, 0), {{"SpriteLifespan", 1.2f}, {"Gravity", -1.f}});
                 for (const auto &[field, value] : fields) all.insert_or_assign(field, value);
-                SfxGroup &effect = Play(Only(Quads(all, {}), group));
+                SfxGroup &effect = Play(Only(Emitting(kind, all, {SfxCurve("SpriteScaleFrame", {{0, 1}})}), group));
                 Watch(effect, seen, way);
                 isWatched ? Watch(effect, missed, way) : Travel(effect, missed, way);
                 Watch(effect, 1, way);
