@@ -102,14 +102,15 @@ SfxFile MakeFire() {
         {SfxColorCurve("LightColor", {{0, 0xFFFF8A3C}}), SfxCurve("LightRange", {{0, 7}}),
          SfxCurve("Intensity",
                   {{0, 1}, {0.15f, 0.85f}, {0.3f, 1.1f}, {0.5f, 0.9f}, {0.7f, 1.15f}, {0.85f, 0.8f}, {1, 1}})});
-    // In the midst of the flames, from where it lights flat ground, which does not cut off its glow.
-    const auto raise = [](SfxElement record) {
-        record.attributes["PosOffset"] = Xyz(0, 0.6f, 0);
+    // Flat ground is to cut nothing off. What glows hangs in the midst of the flames, from where it lights the ground.
+    const auto raise = [](float height, SfxElement record) {
+        record.attributes["PosOffset"] = Xyz(0, height, 0);
         return WithTrack(std::move(record), {"TrackFixPoint"});
     };
     SfxElement shine = Shine("shine", 1.3f, 0x60FF6820);
     shine.attributes["DepthBiasWorld"] = 0.8f; // nobody gets that near
-    return {{{"EndLessPlay", true}}, {smoke, flames, core, sparks, raise(shine), raise(light)}};
+    return {{{"EndLessPlay", true}},
+            {smoke, raise(0.1f, flames), raise(0.1f, core), sparks, raise(0.6f, shine), raise(0.6f, light)}};
 }
 
 // Seeds and midges that the sun lights, all over the camp.

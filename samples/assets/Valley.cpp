@@ -62,7 +62,7 @@ void AddCampsite(SceneFile &scene) {
     for (const auto &[x, z, angle] : {std::tuple{-1.3f, -1.6f, 0.75f}, {-2.f, 0.7f, -1.2f}})
         scene.AddModel("camp/log.gim", OnLand(kFire + Vector2{x, z}),
                        {{"Rotation", Turn(angle)}, {"Flag", kShaded | SceneFile::kDetour}});
-    scene.AddEffect("camp/fire.sfx", OnLand(kFire) + Vector3{0, 0.12f, 0}, {{"Name", "fire"}});
+    scene.AddEffect("camp/fire.sfx", OnLand(kFire), {{"Name", "fire"}});
     scene.AddEffect("camp/motes.sfx", {0, 1.5f, 8});
 
     const Vector3 screen = OnLand(kScreen) + Vector3{0, 2.9f, 0};
