@@ -13,6 +13,7 @@ namespace {
 
 constexpr float kGravity = -9.8f;
 constexpr float kLeastSine = 0.001f;
+constexpr float kLeap = 1; // metres in a frame, beyond those that it has travelled
 
 } // namespace
 
@@ -21,6 +22,8 @@ DynamicBone::DynamicBone(const DynamicBoneParams &params) : params_(params) {
 }
 
 const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld, DynamicBone *parent, float seconds) {
+    // The topmost bone decides for all below it.
+    hasLeapt_ = parent ? parent->hasLeapt_ : isStarted_ && Leaps(parentWorld, seconds);
     local_ = local;
     parentWorld_ = parent ? parent->world_ : parentWorld;
     const Matrix rest = Product(local, parentWorld_);
@@ -28,9 +31,13 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
     const float length = params_.restLength;
     const Vector3 tip = origin + direction * length;
 
-    // It starts where the model first is, and anew once a matrix that is no number has spoilt it.
-    if (!std::exchange(isStarted_, true) || !std::isfinite(current_.Dot(current_) + velocity_.Dot(velocity_)))
-        previous_ = current_ = tip, velocity_ = {};
+    // It starts where the model first is, and anew once a matrix that is no number has spoilt it. Who is put elsewhere,
+    // or turned about, takes it along as it hangs.
+    if (!std::exchange(isStarted_, true) || hasLeapt_ ||
+        !std::isfinite(current_.Dot(current_) + velocity_.Dot(velocity_))) {
+        const Vector3 hanging = Product(Repeat(local), parentWorld_).GetRow(0).Normalized();
+        previous_ = current_ = origin + hanging * length, velocity_ = {};
+    }
     if (seconds > 0) {
         velocity_.y += kGravity * seconds;
         velocity_ *= 1 - params_.damping;
@@ -51,6 +58,17 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
     return corrected_;
 }
 
+bool DynamicBone::Leaps(const Matrix &to, float seconds) {
+    const Vector3 way = to.GetRow(3) - parentWorld_.GetRow(3), travelled = travel_ * seconds;
+    if (seconds > 0) travel_ = way / seconds;
+    float likeness = 0, whole = 0; // a turn by 60 degrees leaves two thirds
+    for (int axis = 0; axis < 3; ++axis) {
+        const Vector3 before = parentWorld_.GetRow(axis), after = to.GetRow(axis);
+        likeness += before.Dot(after), whole += before.Length() * after.Length();
+    }
+    return likeness * 3 < whole * 2 || (way.Length() > travelled.Length() && (way - travelled).Length() > kLeap);
+}
+
 // The parent's gradient is the opposite.
 void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffness, DynamicBone *parent) {
     const float own = 1 / params_.mass, other = parent ? 1 / parent->params_.mass : 0;
@@ -67,6 +85,11 @@ void DynamicBone::ReAim() {
     math3d::QuaternionToMatrix(turn.value_or(math3d::Quaternion{}), turn_);
     corrected_ = Repeat(local_);
     world_ = Product(corrected_, parentWorld_);
+}
+
+void DynamicBone::MoveWithScene(const Vector3 &offset) {
+    previous_ += offset, current_ += offset;
+    parentWorld_.SetRow(3, parentWorld_.GetRow(3) + offset);
 }
 
 Matrix DynamicBone::Repeat(const Matrix &local) const {

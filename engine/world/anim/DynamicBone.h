@@ -27,15 +27,17 @@ public:
     // The same without a step: turned as far as it was last time.
     math3d::Matrix Repeat(const math3d::Matrix &local) const;
     // It has been moved with all that is round it, and that is no swing.
-    void MoveWithScene(const math3d::Vector3 &offset) { previous_ += offset, current_ += offset; }
+    void MoveWithScene(const math3d::Vector3 &offset);
 
 private:
+    bool Leaps(const math3d::Matrix &to, float seconds);
     void Constrain(float fault, const math3d::Vector3 &gradient, float stiffness, DynamicBone *parent);
     void ReAim();
 
     DynamicBoneParams params_;
-    bool isStarted_ = false;
+    bool isStarted_ = false, hasLeapt_ = false;     // the second in this step
     math3d::Vector3 previous_, current_, velocity_; // units, and units a second
+    math3d::Vector3 travel_;                        // the same of the bone above
     math3d::Matrix local_, turn_ = math3d::kIdentity, corrected_;
     math3d::Matrix parentWorld_, world_;
 };

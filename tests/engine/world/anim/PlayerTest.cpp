@@ -541,6 +541,45 @@ TEST(DynamicBone, NoTimeIsNoStep) {
     EXPECT_EQ(bone.Update(one, one, nullptr, 0), sagging);
 }
 
+// A braid of two bones, which stands off from a head.
+class Braid : public testing::Test {
+protected:
+    // Where its end points, as the head sees it.
+    math3d::Vector3 Step() {
+        const math3d::Matrix above = upper.Update(joint, head, nullptr, kFrame);
+        return Product(lower.Update(joint, head, &upper, kFrame), above).GetRow(0);
+    }
+    static constexpr float kFrame = 1 / 60.f;
+    const math3d::Matrix joint = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0.3f, 0, 0, 1}}};
+    const DynamicBoneParams params = {.damping = 0.1f, .tipStiffness = 0.05f, .restLength = 0.3f};
+    DynamicBone upper{params}, lower{params};
+    math3d::Matrix head = math3d::kIdentity;
+};
+
+TEST_F(Braid, IsTakenAlongByWhoIsPutElsewhere) {
+    for (int i = 0; i < 300; ++i) Step();
+    const math3d::Vector3 hanging = Step();
+    head.SetRow(3, {20, 0, 5});
+    EXPECT_THAT(Step(), IsNear(hanging, 0.03f));
+    for (const int row : {0, 2}) head.SetRow(row, -head.GetRow(row));
+    EXPECT_THAT(Step(), IsNear(hanging, 0.03f)) << "he turns about";
+    for (int i = 0; i < 60; ++i) EXPECT_THAT(Step(), IsNear(hanging, 0.03f)) << i;
+}
+
+TEST_F(Braid, StreamsBehindAFastRider) {
+    for (int i = 0; i < 300; ++i) Step();
+    const math3d::Vector3 hanging = Step();
+    float speed = 0; // metres a second
+    const auto ride = [&] {
+        head.m[3][2] += speed * kFrame;
+        return Step().z;
+    };
+    for (; speed < 120; speed += 1) ride();
+    EXPECT_LT(ride(), hanging.z - 0.2f);
+    head.m[3][0] += 20;
+    for (int i = 0; i < 3; ++i) EXPECT_LT(ride(), hanging.z - 0.2f) << "he is put elsewhere as he rides";
+}
+
 TEST_F(Player, ASteadyFrameAllocatesNothing) {
     Play("hit");
     player.PlayRequests(std::vector<AnimPlayRequest>{{.anim = kWalk}, {.anim = kRun}}, {60000, TransitType::Cross});
