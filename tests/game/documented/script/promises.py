@@ -142,6 +142,20 @@ def aiming(render, hero, arm, aim, **names):
     assert abs(math.asin(heights[-1]) - math.asin(heights[-3]) - 0.5) < 0.01, heights
 
 
+def looking(hero, camera, look, **names):
+    """To both sides, and from one to the other without a jerk."""
+    hero.play_animation("stand")
+    sides = []
+    for angle in range(0, 720, 5):
+        camera.world_position = vector(0, 1.4, 3) * matrix.make_rotation_y(math.radians(angle)) * hero.world_transformation
+        look()
+        yield
+        sides.append(hero.get_bone_matrix("head").forward.x)
+    assert min(sides) < -0.5 and max(sides) > 0.5, sides
+    assert max(abs(a - b) for a, b in zip(sides, sides[1:])) < 0.2, sides
+    hero.stop_ik()
+
+
 def waving(hero, animator, layers, **names):
     """His legs walk on."""
     animator.SetAnimationTree(layers)  # aiming has played a clip
@@ -676,7 +690,7 @@ def portraits(portrait, zidaruz, **names):
 
 OF_PAGES = {
     "uikit": (portraits,),
-    "characters": (aiming, waving),
+    "characters": (aiming, looking, waving),
     "collision": (car,),
     "crash-reports": (crashes,),
     "how-do-i": (axes, turns, touch, pause, profile, gun, mirror, second_scene),
