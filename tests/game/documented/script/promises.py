@@ -159,6 +159,8 @@ def looking(hero, camera, look, **names):
 def waving(hero, animator, layers, **names):
     """His legs walk on."""
     animator.SetAnimationTree(layers)  # aiming has played a clip
+    for _ in range(30):  # at most 120 a second, until his arm is there
+        yield
     poses = {"left thigh": set(), "left arm": set(), "right arm": set()}  # how far each leans ahead
     for _ in range(60):
         yield
