@@ -220,7 +220,7 @@ void Renderer::Prerelease() {
 
 void Renderer::Release() {
     initialized_ = false;
-    steps_->Clear();
+    steps_ = std::make_unique<StepQueue>();
     showsVideo_ = false;
     video_.reset();
     DropCapturesToTexture();

@@ -272,7 +272,7 @@ private:
 
     utils::XmlDoc config_;
     bool initialized_ = false;
-    const std::unique_ptr<StepQueue> steps_;
+    std::unique_ptr<StepQueue> steps_;
     TargetId currentTarget_ = kBackBuffer;
     bool isQueueing_ = false; // between BeginFrame and Render
     bool redirectPending_ = false;

@@ -114,11 +114,11 @@ bool BindMainView() {
                                                              : postProcess.BindRedirect(nullptr);
 }
 
-void RunMainView(const RenderStep &step, const StepView &view, bool runsStages) {
+void RunMainView(const RenderStep &step, const StepView &view, bool runsStages, bool isPatient) {
     PostProcessPipeline &postProcess = PostProcessPipeline::Instance();
     if (view.scene.GetEnvironment()) view.scene.MakeCurrent();
-    if (!view.goesOn) {                                                 // or half of the picture would lie elsewhere
-        const RenderMethodEffect::PatientScope patient(!IsFrameKept()); // a canvas can do without stages, too
+    if (!view.goesOn) {                                            // or half of the picture would lie elsewhere
+        const RenderMethodEffect::PatientScope patient(isPatient); // a canvas can do without stages, too
         postProcess.PrepareFrame();
     }
     step.RenderDepends(view);
@@ -137,11 +137,11 @@ void PrepareDepth(const StepView &view) {
         PostProcessPipeline::Instance().ShowSceneDepth();
 }
 
-void RunStep(const RenderStep &step, const StepView &view, bool runsStages) {
+void RunStep(const RenderStep &step, const StepView &view, bool runsStages, bool isPatient) {
     const RenderMethodEffect::SceneScope active(&view.scene);
     const bool isShown = view.IsBackBuffer() && view.scene.GetEnvironment();
-    const RenderMethodEffect::PatientScope patient(isShown && !IsFrameKept());
-    if (view.isMainView) return RunMainView(step, view, runsStages);
+    const RenderMethodEffect::PatientScope patient(isShown && isPatient);
+    if (view.isMainView) return RunMainView(step, view, runsStages, isPatient);
     step.RenderDepends(view);
     RestoreColorMask();
     PrepareDepth(view);
@@ -303,6 +303,7 @@ void StepQueue::Retire() {
 void StepQueue::Finish() {
     LayWindow(nullptr, false);
     current_ = kNone;
+    hasShownView_ |= std::ranges::any_of(entries_, IsView);
 }
 
 // What comes first on the window finds its own colour there, unless it is a scene that fills it, which brings its
@@ -366,7 +367,7 @@ void StepQueue::RunEntry(size_t index) {
     const bool goesOn = isMainView && std::exchange(isViewOpen_, way == Way::Open);
     const StepView view{scene, *target, commands ? &*commands : nullptr, isMainView, goesOn};
     const bool mayGoOn = way == Way::Last && entry.part == part_;
-    RunStep(*step, view, runsStages);
+    RunStep(*step, view, runsStages, hasShownView_ && !IsFrameKept());
     // Who goes on in the picture wipes away what lies over the finished one alone.
     if (mayGoOn && PostProcessPipeline::Instance().BindPicture()) {
         step->RenderAfterPostProcess(view);

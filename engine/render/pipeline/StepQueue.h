@@ -88,7 +88,8 @@ private:
     size_t retired_ = 0; // so many have been drawn
     bool isRunning_ = false;
     bool isWindowLaid_ = false, wasWindowLaid_ = false; // by this run, and before it
-    SceneContext emptyScene_;                           // for the steps that were given none
+    bool hasShownView_ = false; // in an earlier frame: the first one is complete, as nothing moves yet that would stop
+    SceneContext emptyScene_;   // for the steps that were given none
 };
 
 } // namespace kivo::render

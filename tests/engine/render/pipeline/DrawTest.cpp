@@ -368,6 +368,13 @@ TEST_F(ShaderWaitTest, WhatThePlayerSeesStaysAsItWasOrComesLater) {
     EXPECT_EQ(Letters(), "ggb.");
 }
 
+TEST_F(DrawTest, TheFirstPictureWaitsForItsShaders) {
+    ShaderTask::Instance().SetEnabled(true);
+    const tests::LoaderJam jam;
+    Square(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}), 0);
+    EXPECT_EQ(Letters(), "g...");
+}
+
 TEST_F(ShaderWaitTest, AScreenshotIsComplete) {
     const auto pixels = std::make_shared<ScreenPixels>();
     pixels->size = {4, 1};
