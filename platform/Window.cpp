@@ -225,7 +225,7 @@ void ShowWindow(WindowHandle window, ShowCommand command) {
         SDL_HideWindow(record->sdl);
         return;
     case ShowCommand::Show:
-        SDL_ShowWindow(record->sdl);
+        record->shown ? SDL_ShowWindow(record->sdl) : detail::ShowInPlace(record->sdl);
         break;
     case ShowCommand::Minimize:
         SDL_MinimizeWindow(record->sdl);

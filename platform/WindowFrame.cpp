@@ -5,6 +5,7 @@
 #include <SDL.h>
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <X11/Xutil.h>
 
 #include <algorithm>
 #include <chrono>
@@ -92,6 +93,22 @@ void detail::SetBlackBackground(SDL_Window *window) {
         attributes.bit_gravity = NorthWestGravity;
         XChangeWindowAttributes(display, native, CWBackPixel | CWBitGravity, &attributes);
     });
+}
+
+void detail::ShowInPlace(SDL_Window *window) {
+    const auto place = [&](int gravity) {
+        TellWindowManager(window, [&](Display *display, Window native) {
+            XSizeHints hints{};
+            long known = 0;
+            if (!XGetWMNormalHints(display, native, &hints, &known)) return;
+            hints.flags |= PWinGravity;
+            hints.win_gravity = gravity;
+            XSetWMNormalHints(display, native, &hints);
+        });
+    };
+    place(StaticGravity);
+    SDL_ShowWindow(window);
+    place(NorthWestGravity); // SDL moves a window by its frame
 }
 
 // A minimised window is not mapped, and SDL then only notes the change where no window manager looks for it.

@@ -311,6 +311,14 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
 
+TEST_F(DesktopTest, AWindowAppearsWhereItWillStay) {
+    EXPECT_TRUE(platform::RegisterWindowClass({.name = "Other", .procedure = platform::DefaultWindowProc}));
+    const auto other = platform::CreateWindow("Other", "Other", platform::style::Caption | platform::style::Visible,
+                                              {500, 400, 600, 480});
+    EXPECT_EQ(std::system("xwininfo -name Other | grep -q 'Corners:  +500+400'"), 0);
+    EXPECT_TRUE(platform::DestroyWindow(other) && platform::UnregisterWindowClass("Other"));
+}
+
 TEST_F(DesktopTest, AWindowIsBlackUntilItsFirstPicture) {
     const platform::ScreenPicture seen = platform::CopyWindowOfProcess(getpid());
     EXPECT_EQ(seen.size, (platform::Size{400, 300}));
