@@ -8,19 +8,15 @@ import valley
 import view
 
 # The first argument of on_key_msg and on_mouse_msg.
-BUTTON_DOWN, KEY_DOWN, KEY_UP = 1, 4, 5
+BUTTON_DOWN, KEY_DOWN = 1, 4
 
 # Keys by their numbers; letters and digits by their upper-case codes, as in ord("M").
-ESCAPE, LEFT, UP, RIGHT, DOWN = 27, 37, 38, 39, 40
+ESCAPE = 27
 
 mouse = 0, 0
 
 
 def on_key_msg(message, key):
-    if key in (LEFT, RIGHT):
-        view.spin = 0 if message == KEY_UP else 1 if key == RIGHT else -1
-    if key in (UP, DOWN):
-        view.rise = 0 if message == KEY_UP else 1 if key == UP else -1
     if message != KEY_DOWN:
         return
     if key == ord("M"):

@@ -1,11 +1,13 @@
 # 3. The camera. It follows the hero, a little late, and looks over his head.
 import math
 
+from game3d import is_key_down
 from math3d import vector
 
 import hero
 import valley
 
+LEFT, UP, RIGHT, DOWN = 37, 38, 39, 40  # keys, as in game.on_key_msg
 LOWEST, HIGHEST = 0.02, 1.2  # radians
 NEAREST, FARTHEST = 3.5, 16  # metres
 
@@ -13,8 +15,7 @@ camera = None
 target = None
 turn, tilt, distance = 0.0, 0.19, 6.5
 away = distance  # as far as it has come
-spin = 0  # by the player's keys: -1 to the left, 1 to the right
-rise = 0  # the same: 1 upwards, -1 downwards
+spin, rise = 0.0, 0.0  # how fast the arrow keys have it turn to the right and look up: -1 to 1
 
 
 def enter(scene):
@@ -26,10 +27,13 @@ def enter(scene):
 
 
 def step(seconds):
-    global target, turn, tilt, away
+    global target, turn, tilt, away, spin, rise
+    soon = min(10 * seconds, 1)
+    spin += (is_key_down(RIGHT) - is_key_down(LEFT) - spin) * soon
+    rise += (is_key_down(UP) - is_key_down(DOWN) - rise) * soon
     turn += 1.6 * spin * seconds
     tilt = max(LOWEST, min(tilt + 0.8 * rise * seconds, HIGHEST))
-    away += (distance - away) * min(10 * seconds, 1)
+    away += (distance - away) * soon
     target += (hero.hero.position - target) * min(5 * seconds, 1)
     ahead = vector(math.sin(turn) * math.cos(tilt), -math.sin(tilt), math.cos(turn) * math.cos(tilt))
     place = target + vector(0, 1.7, 0) - ahead * away
