@@ -43,3 +43,4 @@ def step():
     crates.step()
     cinema.step()
     sounds.step()
+    menu.step()

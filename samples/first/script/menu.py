@@ -3,16 +3,18 @@ import game3d
 import render
 
 import sounds
+import valley
 
 STAGES = "bloom", "color_grading", "dof", "lens_dirt"
 TICKED = 0  # what a box tells its listener
 
 cc = None  # the UI kit
 root = panel = None
+curtain = None  # before all, until the land has come
 
 
 def show(width, height):
-    global cc, root, panel
+    global cc, root, panel, curtain
     from zidaruz import cc
     scene = cc.Scene.create()
     root = cc.CSLoader.createNode("menu/menu.json")
@@ -30,6 +32,15 @@ def show(width, height):
         box.addEventListener(lambda box, event: switch(box.getName(), event == TICKED))
         switch(name, box.isSelected())
     fit(width, height)
+    curtain = cc.LayerColor.create(cc.Color4B(0, 0, 0, 255), 9999, 9999)  # larger than any window
+    scene.addChild(curtain)
+
+
+def step():
+    global curtain
+    if curtain and valley.scene.get_progress() == 1:
+        curtain.runAction(cc.Sequence.create([cc.FadeOut.create(1), cc.RemoveSelf.create()]))
+        curtain = None
 
 
 def switch(name, on):
