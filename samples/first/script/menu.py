@@ -25,6 +25,7 @@ def show(width, height):
 
     render.get_post_process_material("color_grading", 0).set_texture("texture_lut", "menu/look.dds")
     render.get_post_process_material("bloom", 0).set_var("Threshold", 0.88)
+    render.get_post_process_material("dof", 0).set_var("BlurRadius", 3.0)
     for stage in STAGES:
         render.set_post_process_active(stage, True, 1)  # the other switch is the player's
     for name in STAGES + ("music",):
