@@ -110,8 +110,7 @@ def lie(seconds):
         if not down:
             hero.get_animator().ActivateAnimationTree()  # which the clip has switched off
         return
-    if down < 2 * GETTING_UP:  # by now he lies still
-        place(hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation)
+    place(hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation)
     if down < GETTING_UP:
         down, hero.physics_enable = GETTING_UP, False
         hero.play_animation("stand", int(1000 * GETTING_UP), world.TRANSIT_TYPE_CROSS)
