@@ -102,11 +102,14 @@ void ChannelTable::Begin(Slot &slot) {
 ChannelTable::Slot &ChannelTable::Take() {
     for (Slot &slot : slots_)
         if (!IsBusy(slot)) return slot;
-    // Of equals a loop goes last, for it would not come back, but loops leave half of the channels to the rest.
+    // Of equals a loop goes last, for it would not come back, but loops leave half of the channels to the rest. Then
+    // the softest goes: the oldest may be a voice nearby. The newest quarter is spared, or the next step would cut off
+    // a soft click.
     auto isLoop = [](const Slot &slot) { return slot.sound->mode.isLooped && !slot.playback.isOneShot; };
     const bool areMany = 2 * std::ranges::count_if(slots_, isLoop) > std::ssize(slots_);
     auto worth = [&](const Slot &slot) {
-        return std::tuple(-slot.playback.priority, isLoop(slot) != areMany, slot.startOrder);
+        const bool isNew = startCount_ - slot.startOrder < slots_.size() / 4;
+        return std::tuple(-slot.playback.priority, isLoop(slot) != areMany, isNew, GetLoudness(slot), slot.startOrder);
     };
     Slot &taken = *std::ranges::min_element(slots_, {}, worth);
     Free(taken);
@@ -208,12 +211,28 @@ void ChannelTable::ApplyLevels(Slot &slot) {
     alSourcef(slot.source, AL_ROLLOFF_FACTOR, rolloff_);
 }
 
-void ChannelTable::ApplyGain(const Slot &slot) {
-    const Playback &playback = slot.playback;
-    float gain = playback.isMute || slot.isHushed ? 0 : Bound(playback.volume, 0, 1);
+float ChannelTable::GetGain(const Playback &playback) {
+    float gain = playback.isMute ? 0 : Bound(playback.volume, 0, 1);
     for (const ChannelGroup *group = playback.group; group; group = group->parent_)
         gain *= group->isMute_ ? 0 : group->volume_;
-    alSourcef(slot.source, AL_GAIN, gain);
+    return gain;
+}
+
+void ChannelTable::ApplyGain(const Slot &slot) {
+    alSourcef(slot.source, AL_GAIN, slot.isHushed ? 0 : GetGain(slot.playback));
+}
+
+static float DistanceToListener(const Playback &playback) {
+    Vector listener;
+    alGetListener3f(AL_POSITION, &listener.x, &listener.y, &listener.z);
+    return Distance(listener, ToMixer(playback.position));
+}
+
+// Also of what is held.
+float ChannelTable::GetLoudness(const Slot &slot) {
+    const float gain = GetGain(slot.playback);
+    if (!slot.sound->mode.is3D) return gain;
+    return gain * std::min(1.f, slot.playback.distances.min / DistanceToListener(slot.playback));
 }
 
 // The mixer places no sound of two channels. The others it pans for loudspeakers ahead: in headphones one ear alone
@@ -221,13 +240,11 @@ void ChannelTable::ApplyGain(const Slot &slot) {
 void ChannelTable::ApplyPlace(Slot &slot) {
     constexpr float kWidth = 0.87f; // of the distance
     if (!slot.source) return;
-    Vector listener;
-    alGetListener3f(AL_POSITION, &listener.x, &listener.y, &listener.z);
     const Vector position = ToMixer(slot.playback.position), velocity = ToMixer(slot.playback.velocity);
     alSource3f(slot.source, AL_POSITION, position.x, position.y, position.z);
     alSource3f(slot.source, AL_VELOCITY, velocity.x, velocity.y, velocity.z);
     const float near = Bound(slot.playback.distances.min / 2, 0, 1);
-    alSourcef(slot.source, AL_SOURCE_RADIUS, std::max(near, kWidth * Distance(listener, position)));
+    alSourcef(slot.source, AL_SOURCE_RADIUS, std::max(near, kWidth * DistanceToListener(slot.playback)));
 }
 
 // The lock may take as long as a long sound does to be freed. Then KeepPace sees to it.

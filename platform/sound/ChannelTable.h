@@ -51,7 +51,7 @@ public:
     void Open();
     // There will be no mixer: nothing plays any more.
     void Refuse();
-    // With no channel free it takes the least important one, and of those the oldest, but spares loops up to a half.
+    // With no channel free it takes the least important one, and of those the softest, but spares loops up to a half.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
     // Whether one is free, or plays something that is no more important.
     bool HasChannelFor(int priority);
@@ -109,6 +109,8 @@ private:
     Slot &Take();
     void Begin(Slot &slot);
     bool IsHeld(const Slot &slot) const;
+    static float GetGain(const Playback &playback);
+    static float GetLoudness(const Slot &slot);
     void ApplyGain(const Slot &slot);
     bool FadeAway(Slot &slot);
     void DropFaded();

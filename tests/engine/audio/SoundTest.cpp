@@ -231,6 +231,17 @@ TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
+TEST_F(SoundTest, TheSoftestChannelIsTakenButNotAsItBegins) {
+    const Held voice = Play("tone.wav", kSound3D, {1, 0, 1});
+    std::vector<Held> steps;
+    for (float distance : {50, 50, 50, 50, 90, 50}) steps.push_back(Play("tone.wav", kSound3D, {distance, 0, 0}));
+    EXPECT_TRUE(voice->IsPlaying() && steps[4]->IsPlaying());
+    EXPECT_FALSE(steps[2]->IsPlaying());
+    steps.push_back(Play("tone.wav", kSound3D, {50, 0, 0}));
+    EXPECT_TRUE(voice->IsPlaying() && steps[3]->IsPlaying());
+    EXPECT_FALSE(steps[4]->IsPlaying());
+}
+
 TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
     std::vector<Held> loops, shots;
     auto count = [](const std::vector<Held> &sounds) { return std::ranges::count_if(sounds, &ISound::IsPlaying); };
