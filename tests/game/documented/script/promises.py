@@ -476,7 +476,7 @@ def fades(game3d, scene, camera, hero, fade, sword, **names):
     scene.ambient_color = 0xffffffff
     scene.background_color = 0xff0000ff
     hero.position = vector(50, 0, 0)
-    camera.set_placement(vector(50, 1, -4), vector(0, 0, 1), vector(0, 1, 0))
+    camera.set_placement(vector(52.5, 1, 0), vector(-1, 0, 0), vector(0, 1, 0))
     yield
     game3d.set_global_speed_rate(0)  # he stands still
     for is_fading in True, False:
