@@ -1,6 +1,7 @@
 # 3. The camera. It follows the hero, a little late, and looks over his head.
 import math
 
+import render
 from game3d import is_key_down
 from math3d import vector
 
@@ -39,6 +40,7 @@ def step(seconds):
     place = target + vector(0, 1.7, 0) - ahead * away
     place.y = max(place.y, valley.on_ground(place).y + 0.6)
     camera.set_placement(place, ahead, vector(0, 1, 0))
+    render.get_post_process_material("dof", 0).set_var("FocusDistance", away)  # else it jumps to what passes the middle
     valley.scene.hide_models(target + vector(0, 1, 0), 0.4, 0.9, 60)  # what is before him fades, if in group "autohide"
 
 
