@@ -134,6 +134,8 @@ private:
         Vec2 direction;
         float speed, acceleration;
         double elapsed = 0;
+        Vec2 hidden; // the part of its way that is not shown yet, less than a pixel
+        Vec2 shown;  // where that has left the content
     };
     // To follow a touch along an axis: the highest gets it, and of equals the innermost.
     enum class Claim { NONE, SCROLLS, BOUNCES, HAS_ROOM, WAS_GLIDING };
@@ -158,6 +160,8 @@ private:
 
     // A drag has sent the content off, and it is on its way.
     bool isFlung() const;
+    // Of the window's, in the view's space.
+    Vec2 getPixelSize() const;
     void restOnPixel();
     void stopMoving();
     void stepTravel(float seconds);

@@ -82,6 +82,14 @@ bool ScrollView::isFlung() const {
     return _isThrown && (_glide || _bounce || (_travel && _travel->to != _inner->getPosition()));
 }
 
+Vec2 ScrollView::getPixelSize() const {
+    const GLView *window = Director::getInstance()->getOpenGLView();
+    const Vec2 scale = window ? window->getPixelsPerPoint() : Vec2{1, 1};
+    const Mat4 world = getNodeToWorldTransform();
+    const auto getSize = [&](const float *axis) { return 1 / std::hypot(axis[0] * scale.x, axis[1] * scale.y); };
+    return {getSize(world.m), getSize(world.m + 4)};
+}
+
 // On a whole pixel of the window, for there texts are sharp.
 void ScrollView::restOnPixel() {
     const GLView *window = Director::getInstance()->getOpenGLView();
@@ -124,13 +132,23 @@ void ScrollView::stepTravel(float seconds) {
     if (motion == _motionCount && (!isFree || _travel->isOver())) endAutoScroll();
 }
 
+// It is shown to go by whole pixels, as under a finger: what is sharp stays so.
 void ScrollView::stepGlide(float seconds) {
     const uint32_t motion = _motionCount;
-    const auto [direction, speed, acceleration, before] = *_glide;
+    const auto [direction, speed, acceleration, before, rest, shown] = *_glide;
+    const Vec2 hidden = _inner->getPosition() == shown ? rest : Vec2::ZERO; // else somebody has put it elsewhere
     const double after = _glide->elapsed += seconds;
     const Vec2 offset = direction * float((speed + acceleration * (before + after) / 2) * seconds);
+    shiftInnerContainer(hidden);
     const bool goesOn = speed + acceleration * after > 0 && scrollChildren(offset.x, offset.y);
-    if (goesOn || motion != _motionCount) return;
+    if (motion != _motionCount) return;
+    if (goesOn) {
+        const Vec2 way = hidden + offset, pixel = getPixelSize();
+        _glide->hidden = {std::remainder(way.x, pixel.x), std::remainder(way.y, pixel.y)};
+        shiftInnerContainer(-_glide->hidden);
+        _glide->shown = _inner->getPosition();
+        return;
+    }
     if (speed > 0) restOnPixel();
     endAutoScroll();
 }

@@ -310,6 +310,32 @@ TEST_F(ScrollViewTest, WhereItsListenerSendsItInMidDragItStays) {
     }
 }
 
+TEST_F(ScrollViewTest, AGlideGoesByWholePixelsOfTheWindow) {
+    view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
+    scroll->setScale(0.7f);
+    const auto getPixel = [&] { return inner->convertToWorldSpace({}).y * 0.8f; };
+    drag({50, 50}, {50, 120}, 5);
+    const float start = getPixel();
+    for (int frame = 0; frame < 30; ++frame) {
+        pass(1);
+        const float way = getPixel() - start;
+        EXPECT_GT(way, 5 * frame);
+        EXPECT_NEAR(way, std::round(way), 1e-3f);
+    }
+
+    scroll->setPosition({10.3f, 20.7f});
+    const Size full = inner->getContentSize();
+    for (int way = 4; way < 30; ++way) { // in mid-glide it is emptied
+        scroll->setInnerContainerSize(full);
+        inner->setPosition({0, -200});
+        drag({50, 120}, {50, 120.f - way}, 40);
+        pass(1);
+        scroll->setInnerContainerSize(scroll->getContentSize());
+        pass(9);
+        EXPECT_NEAR(inner->getPosition().y, 0, 1e-3f) << way;
+    }
+}
+
 TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
     view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
     scroll->setPosition(10.3f, 20.7f);
