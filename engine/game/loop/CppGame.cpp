@@ -270,6 +270,7 @@ void CppGame::FinishLastFrame() {
 void CppGame::Tick(float milliseconds) {
     Mark(FrameStep::TickBegin);
     LogPrint(LogLevel::Trace, "----------- FRAME #%d -----------", GetLogicFrameCount());
+    const int width = settings_.clientWidth, height = settings_.clientHeight;
     Game::Tick(milliseconds);
     statistics_.Report();
     overlays_.SampleCharts(GetLogicFrameCount());
@@ -288,6 +289,7 @@ void CppGame::Tick(float milliseconds) {
     Mark(FrameStep::TickEnd);
     savesPicture_ = snapshots_.IsDue(GetLogicFrameCount());
     if (savesPicture_) loop_.ForceDisplay();
+    if (settings_.clientWidth != width || settings_.clientHeight != height) loop_.PutOffPicture();
     if (g_interfaces.asyncLoader && g_interfaces.asyncLoader->IsPausing()) {
         if (world_) world_->ClearGarbage();
         if (g_interfaces.renderer) g_interfaces.renderer->RefreshTextures();

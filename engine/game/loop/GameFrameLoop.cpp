@@ -119,6 +119,7 @@ void GameFrameLoop::RunOneFrame() {
         return;
     }
     LeaveOutStandstill(kLongestDebt); // since the last pass
+    if (std::exchange(isPutOff_, false)) return FinishFrame();
     LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
     const IEventRecorder *replay = GetActiveReplay();
     uint32_t elapsed = replay && replay->IsCatchUp() ? FrameLimit() : Now() - lastPaced_;
@@ -131,14 +132,17 @@ void GameFrameLoop::RunOneFrame() {
     if (++frameIndex_ >= frameRate_) frameIndex_ = 0;
     PlanPicture(int(elapsed / FrameLimit()));
     stage_.FinishLastFrame();
-    utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem;
-    if (perfSystem) perfSystem->BeginFrame();
+    if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->BeginFrame();
     RunLogicFrame();
+    if (!isPutOff_) FinishFrame();
+}
+
+void GameFrameLoop::FinishFrame() {
     if (alwaysDisplay_) forceDisplay_ = true;
     const int drawnBefore = drawnFrames_;
     Display();
     if (drawnFrames_ > drawnBefore) OwePicture();
-    if (perfSystem) perfSystem->AfterFrame();
+    if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->AfterFrame();
 }
 
 // As many pictures are left out as frames are due behind this one, and one more each time that has not helped. A game

@@ -63,6 +63,9 @@ public:
     void SetSeen(bool isSeen) { isSeen_ = isSeen; }
     // The next pass draws, whatever the rules say.
     void ForceDisplay() { forceDisplay_ = true; }
+    // This tick has given the window another size. The game hears of it with the messages that come next, and fits its
+    // camera and its UI: a picture before that is distorted.
+    void PutOffPicture() { isPutOff_ = true; }
 
     // Learns at once all that the others have been told.
     void AddFrameTimeControl(IFrameTimeControl *control);
@@ -100,6 +103,7 @@ private:
     void OwePicture();
     bool IsPictureDue() const;
     void Display();
+    void FinishFrame();
     void Draw();
     float Measure();
 
@@ -130,6 +134,7 @@ private:
     bool alwaysDisplay_ = false;
     bool isSeen_ = true;
     bool forceDisplay_ = false;
+    bool isPutOff_ = false; // this frame's picture, to the next pass
     int displayInterval_ = 0;
     int displayCounter_ = 0;
 

@@ -30,6 +30,7 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     void Tick(float milliseconds) override {
         ticks.push_back(milliseconds);
         s_now += tickLength;
+        if (resizes) loop.PutOffPicture();
         RecordNextFrame();
     }
     void Render(float milliseconds) override {
@@ -72,6 +73,7 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     std::vector<float> ticks;
     std::vector<float> renders;
     std::deque<std::vector<float>> recorded; // for a replay: the times of each logic frame and of the draws before it
+    bool resizes = false;                    // in each tick
     double tickLength = 0;
     double renderLength = 0;
     double refreshRate = 0;                       // of a screen that pictures wait for
@@ -426,6 +428,24 @@ TEST_F(GameFrameLoopTest, AReplayRepeatsTheTimesOfAllFrames) {
         EXPECT_NEAR(s_now - start, isCatchUp ? 0 : 4 * 1000 / 30, 2);
     }
     common::g_interfaces.eventRecorder = nullptr;
+}
+
+TEST_F(GameFrameLoopTest, APictureWaitsUntilTheGameHasHeardOfItsNewSize) {
+    for (const char *pace : {"LimitDisplayRate='true'", "PCFixedLogicRate='false'"}) {
+        SCOPED_TRACE(pace);
+        Configure(pace);
+        resizes = true;
+        loop.Start();
+        RunTicks(1);
+        const size_t ticked = ticks.size(), drawn = renders.size();
+        Pass();
+        EXPECT_EQ(renders.size(), drawn + 1);
+        EXPECT_EQ(ticks.size(), ticked);
+        RunUntil(s_now + 1000);
+        EXPECT_NEAR(ticks.size() - ticked, 30, 1);
+        EXPECT_NEAR(renders.size() - drawn, 30, 1) << "also when it has a new one in each frame";
+        resizes = false;
+    }
 }
 
 TEST_F(GameFrameLoopTest, DrawsOnlyEachNthFrameWhenAsked) {

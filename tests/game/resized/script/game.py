@@ -1,5 +1,7 @@
 import struct
 
+import init
+
 
 def describe(name):
     picture = open(name, "rb").read()
@@ -12,6 +14,10 @@ def describe(name):
 
     print "%s: %d x %d, %s in the middle, %s in the corner" % (
         name, width, height, at(width / 2, height / 2), at(width - 1, height - 1))
+
+
+def on_window_resize(width, height):
+    init.told = width, height
 
 
 def on_capture_finish():

@@ -1,10 +1,11 @@
-# Frames follow each other without a pause. A second window opens and the first one grows; then a picture is taken,
-# and the client is told to end in the middle of its drawing.
+# Frames follow each other without a pause. A second window opens and the first one grows, which the game hears before
+# it draws again; then a picture is taken, and the client is told to end in the middle of its drawing.
 import game3d
 import render
 from math3d import vector
 
 frame = 0
+told = 160, 120
 
 
 def init(argument):
@@ -18,7 +19,7 @@ def start():
     scene.create_camera(True)
     world.model("yard/crate.gim", scene).position = vector(0, 0, 6)
     world.set_active_scene(scene)
-    render.logic = logic
+    render.logic, render.render = logic, draw
 
 
 def logic():
@@ -27,3 +28,7 @@ def logic():
     if frame == 15:
         second = game3d.added_window(None)
         game3d.set_window_size(400, 300, 32, game3d.WINDOW_TYPE_NORMAL)
+
+
+def draw():
+    assert game3d.get_window_size()[:2] == told
