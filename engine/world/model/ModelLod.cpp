@@ -105,7 +105,11 @@ IModel *ModelLod::GetCoarseModel() const {
 
 // The coarse form does not inherit that its model is hidden for it.
 void ModelLod::PassOnLook() const {
-    if (IModel *coarse = GetCoarseModel()) coarse->FollowBearer(model_.GetHiddenBy() & ~kLevels, model_.GetFading());
+    IModel *coarse = GetCoarseModel();
+    if (!coarse) return;
+    coarse->FollowBearer(model_.GetHiddenBy() & ~kLevels, model_.GetFading());
+    const bool receivesShadow = model_.IsReceiveShadow();
+    if (coarse->IsReceiveShadow() != receivesShadow) coarse->SetReceiveShadow(receivesShadow);
 }
 
 void ModelLod::PassOnPose() const {

@@ -29,7 +29,7 @@ public:
     void SetCoarseModel(const char *path);
     // Null without one.
     IModel *GetCoarseModel() const;
-    // To that: whether its model is hidden, and how far faded.
+    // To that: whether its model is hidden, how far faded, and whether it receives shadows.
     void PassOnLook() const;
     // And how it stands, if both are characters.
     void PassOnPose() const;

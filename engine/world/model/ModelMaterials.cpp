@@ -1,5 +1,6 @@
 #include "engine/render/IRenderer.h"
 #include "engine/world/model/ModelExtras.h"
+#include "engine/world/model/ModelLod.h"
 
 namespace kivo::world {
 
@@ -51,6 +52,7 @@ void Model::SetReceiveShadow(bool receives) {
     SetMacro("SHADOW_MAP_ENABLE", readsMap ? "TRUE" : "FALSE");
     SetMacro("SHADOW_MAP_ENABLE_DEPTH_TEX", readsMap && renderer.IsDepthShadowEnabled() ? "TRUE" : "FALSE");
     SetMacro("SHADOW_MAP_ESM", readsMap && renderer.IsESMEnabled() ? "TRUE" : "FALSE");
+    if (lod_) lod_->PassOnLook();
 }
 
 void Model::SetFogEnable(bool enable) {

@@ -147,6 +147,16 @@ TEST_F(VisibilityTest, ALevelOfDetailOnlyChoosesWhichFormIsSeen) {
     EXPECT_EQ(Show().At(8, 8), Rgb(0x800000, 3));
 }
 
+TEST_F(VisibilityTest, ACoarseFormReceivesShadowsAsItsModelDoes) {
+    Model &tower = Add("red.gim", Cell(0));
+    tower.SetReceiveShadow(true);
+    tower.SetLodModel("green.gim");
+    const Model &coarse = *Model::Of(tower.GetSpaceNode()->FindChild("LOD1")->GetObject());
+    EXPECT_TRUE(coarse.IsReceiveShadow());
+    tower.SetReceiveShadow(false);
+    EXPECT_FALSE(coarse.IsReceiveShadow());
+}
+
 // Two boxes of triggers may overlap, and a member may come while its group is gone.
 TEST_F(VisibilityTest, AGroupIsGoneUntilAllWhoFadeItHaveEnded) {
     Group("roof").AddObject(&Add("red.gim", Cell(0)));
