@@ -65,7 +65,7 @@ void GlowTechnique::SetBoxMatrix(const Matrix &box) const {
 }
 
 void GlowTechnique::Render(SceneContext &scene) {
-    RenderTarget *target = SideTarget::FindInUse(targetName_);
+    PipelineTargetDesc *target = SideTarget::FindInUse(targetName_);
     if (!target) return;
     const Records records = FindRecords(scene);
     const SideTarget side;

@@ -58,7 +58,7 @@ BloomTechnique &BloomTechnique::Instance() {
 }
 
 void BloomTechnique::Render(SceneContext &scene) {
-    RenderTarget *target = SideTarget::FindInUse("BloomTarget");
+    PipelineTargetDesc *target = SideTarget::FindInUse("BloomTarget");
     if (!target || !params_) return;
     const SideTarget side;
     if (side.BindMask(*target, !scene.GetExtItems(GetKind()).empty())) DrawRecords(scene);

@@ -114,7 +114,7 @@ bool SmoothOutline::Init() {
 
 void SmoothOutline::Render(SceneContext &scene) {
     const PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
-    RenderTarget *target = pipeline.IsStageActive("smooth_outline") ? SideTarget::FindInUse("outline") : nullptr;
+    PipelineTargetDesc *target = pipeline.IsStageActive("smooth_outline") ? SideTarget::FindInUse("outline") : nullptr;
     if (!target) return;
     const bool testsDepth = Renderer::Instance().IsSmoothOutlineDepthTest();
     if (testsDepth && !pipeline.GetSceneDepthTexture())
@@ -122,7 +122,7 @@ void SmoothOutline::Render(SceneContext &scene) {
 
     const Records records = FindRecords(scene);
     const SideTarget side;
-    if (!side.BindMask(*target, testsDepth && !records.empty())) return;
+    if (!side.BindMask(*target, !records.empty())) return;
     const PassStates overAll{.depth = StatesCache::Instance().GetDepthPreset(DepthPreset::Off).get()};
     const GeometryPass geometries(testsDepth ? GetOverlayStates() : overAll);
     DrawRecords(records);

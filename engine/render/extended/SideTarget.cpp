@@ -16,9 +16,9 @@ static bool Bind(RenderTarget &target, const Viewport &counted) {
     return true;
 }
 
-RenderTarget *SideTarget::FindInUse(std::string_view name) {
-    const PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
-    return found && found->useCount ? found->target : nullptr;
+PipelineTargetDesc *SideTarget::FindInUse(std::string_view name) {
+    PipelineTargetDesc *found = PostProcessPipeline::Instance().FindTarget(name);
+    return found && found->useCount ? found : nullptr;
 }
 
 SideTarget::SideTarget() : view_(RenderTargetMgr::Instance().GetCurrent()), viewport_(GetCountedViewport()) {}
@@ -28,8 +28,11 @@ SideTarget::~SideTarget() {
     if (view_) Bind(*view_, viewport_);
 }
 
-bool SideTarget::BindMask(RenderTarget &target, bool sceneDepth) const {
-    ITexture *depth = sceneDepth ? PostProcessPipeline::Instance().GetSceneDepthTexture() : nullptr;
+bool SideTarget::BindMask(PipelineTargetDesc &mask, bool sceneDepth) const {
+    PostProcessPipeline &pipeline = PostProcessPipeline::Instance();
+    RenderTarget *smooth = sceneDepth ? pipeline.GetSmoothMask(mask, view_) : nullptr;
+    RenderTarget &target = smooth ? *smooth : *mask.target;
+    ITexture *depth = sceneDepth && !smooth ? pipeline.GetSceneDepthTexture() : nullptr;
     if (depth && depth->GetSize() == target.GetSize()) {
         Renderer::Instance().Redirect(true);
         target.SetDepthTexture(depth);

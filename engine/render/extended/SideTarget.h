@@ -6,12 +6,13 @@
 namespace kivo::render {
 
 class RenderTarget;
+struct PipelineTargetDesc;
 
 // For a pass that leaves the view's target for another: at its end the view's is bound again, with its viewport.
 class [[nodiscard]] SideTarget {
 public:
     // The post-process target of that name; null while no stage reads it.
-    static RenderTarget *FindInUse(std::string_view name);
+    static PipelineTargetDesc *FindInUse(std::string_view name);
 
     SideTarget();
     ~SideTarget();
@@ -19,7 +20,7 @@ public:
 
     // Binds a post-process target, clears its colours to 0, and takes the part of it that the view has of the window.
     // With `sceneDepth` it gets the depth of the view so far, if it has that size.
-    bool BindMask(RenderTarget &target, bool sceneDepth) const;
+    bool BindMask(PipelineTargetDesc &mask, bool sceneDepth) const;
     // The view's, in the window's pixels.
     const Viewport &GetViewport() const { return viewport_; }
 

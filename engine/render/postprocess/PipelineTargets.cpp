@@ -26,6 +26,12 @@ void WarnOfBackBuffer(const PipelineTargetDesc &desc) {
         common::LogWarning("post process try to release backbuffer,rt name:%s", desc.name.c_str());
 }
 
+void Prepare(const PipelineTargetDesc &desc, RenderTarget &target) {
+    target.SetClearColor(desc.bkColor);
+    target.StandForWindow();
+    target.SetDynamicResolution(true);
+}
+
 } // namespace
 
 image::PixelFormat ParseTargetFormat(std::string_view text) {
@@ -117,23 +123,29 @@ void PipelineTargets::CreateRenderTarget(PipelineTargetDesc &desc, const Pipelin
     desc.needsClear = true;
     if (desc.shareDepth || desc.name == kRedirect) desc.own->SetDepthTexture(sceneDepth_.get());
 
-    if (desc.multisample && output.samples > 1) {
-        const SurfaceTargetDesc surface{.width = uint32_t(size.width),
-                                        .height = uint32_t(size.height),
-                                        .colorFormat = desc.format,
-                                        .depthFormat = image::PF_D24S8,
-                                        .samples = output.samples};
-        desc.msaaTarget = Own(RenderTargetMgr::Instance().CreateSurfaceTarget(desc.name, surface));
-        if (!desc.msaaTarget)
-            common::LogWarning("[PostProcessPipeline::CreateRenderTarget]:create msaa target [%s] failed",
-                               desc.name.c_str());
-    }
-    for (RenderTarget *target : {desc.own.get(), desc.msaaTarget.get()}) {
-        if (!target) continue;
-        target->SetClearColor(desc.bkColor);
-        target->StandForWindow();
-        target->SetDynamicResolution(true);
-    }
+    Prepare(desc, *desc.own);
+    if (desc.multisample && !desc.shareDepth) CreateMsaaTarget(desc, {.depthFormat = image::PF_D24S8});
+}
+
+void PipelineTargets::CreateMsaaTarget(PipelineTargetDesc &desc, SurfaceTargetDesc surface) {
+    surface.samples = KivoDevice::Current()->GetCurrentSwapChain()->GetSampleCount();
+    if (surface.samples <= 1) return;
+    const TextureSize size = desc.own->GetSize();
+    surface.width = uint32_t(size.width), surface.height = uint32_t(size.height);
+    surface.colorFormat = desc.format;
+    desc.msaaTarget = Own(RenderTargetMgr::Instance().CreateSurfaceTarget(desc.name, surface));
+    if (desc.msaaTarget)
+        Prepare(desc, *desc.msaaTarget);
+    else
+        common::LogWarning("[PostProcessPipeline::CreateRenderTarget]:create msaa target [%s] failed",
+                           desc.name.c_str());
+}
+
+RenderTarget *PipelineTargets::GetSmoothMask(PipelineTargetDesc &mask, const RenderTarget *view) {
+    const bool isSmooth = mask.own && view && view == Find(kRedirect)->msaaTarget.get();
+    if (!isSmooth || mask.own->GetSize() != view->GetSize()) return nullptr;
+    if (!mask.msaaTarget) CreateMsaaTarget(mask, {.resolveTexture = mask.own->GetTexture()});
+    return mask.msaaTarget && mask.msaaTarget->ShareDepthSurface(view->GetId()) ? mask.msaaTarget.get() : nullptr;
 }
 
 void PipelineTargets::ClearNew() {

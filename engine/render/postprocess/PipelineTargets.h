@@ -8,6 +8,7 @@
 namespace kivo::render {
 
 class SceneContext;
+struct SurfaceTargetDesc;
 
 // The targets that every pipeline has: the scene's, and the two that stages hand their pictures on in.
 inline constexpr std::string_view kRedirect = "Redirect";
@@ -21,7 +22,6 @@ struct PipelineOutput {
     TextureSize window;
     TextureSize scene; // at the rate 1
     float rate = 1;
-    uint32_t samples = 0;
 };
 
 // A target that stages know by its name. It is on the device while it has users.
@@ -70,6 +70,8 @@ public:
     auto begin() { return all_.begin(); }
     auto end() { return all_.end(); }
     ITexture *GetSceneDepth() const { return sceneDepth_.get(); }
+    // What is drawn into in its place, with the view's samples and their depth. Null for a view with one a pixel.
+    RenderTarget *GetSmoothMask(PipelineTargetDesc &mask, const RenderTarget *view);
 
     // Counts the users anew, makes the targets that have some and releases the others.
     void Update(const PipelineOutput &output, const ReaderCount &countReaders);
@@ -83,6 +85,7 @@ public:
 
 private:
     void CreateRenderTarget(PipelineTargetDesc &desc, const PipelineOutput &output);
+    static void CreateMsaaTarget(PipelineTargetDesc &desc, SurfaceTargetDesc surface);
 
     std::list<PipelineTargetDesc> all_;
     TexturePtr sceneDepth_;

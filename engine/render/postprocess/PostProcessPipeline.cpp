@@ -62,10 +62,8 @@ void PostProcessPipeline::UpdateTargets() {
     prepared_ = false;
     if (!built_) return;
     const DeviceMode &mode = D3DDevice::Instance().GetMode();
-    const PipelineOutput output{.window = {mode.width, mode.height},
-                                .scene = {mode.renderWidth, mode.renderHeight},
-                                .rate = rate_,
-                                .samples = device::KivoDevice::Current()->GetCurrentSwapChain()->GetSampleCount()};
+    const PipelineOutput output{
+        .window = {mode.width, mode.height}, .scene = {mode.renderWidth, mode.renderHeight}, .rate = rate_};
     targets_.Update(output, [this](std::string_view name) {
         return int32_t(std::ranges::count_if(on_, [&](const auto *stage) { return stage->Reads(name); }));
     });

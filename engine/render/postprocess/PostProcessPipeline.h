@@ -69,6 +69,9 @@ public:
     bool RemoveTarget(std::string_view name);
     // Null while there are no targets. RenderTarget::SetDepthTexture draws against it.
     ITexture *GetSceneDepthTexture() const { return targets_.GetSceneDepth(); }
+    RenderTarget *GetSmoothMask(PipelineTargetDesc &mask, const RenderTarget *view) {
+        return targets_.GetSmoothMask(mask, view);
+    }
 
     // --- A main view
 

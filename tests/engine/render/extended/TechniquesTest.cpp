@@ -178,6 +178,28 @@ TEST_F(Techniques, NoLightShinesThroughTheSeamsOfAnObjectWithSmoothEdges) {
     }
 }
 
+TEST_F(Techniques, LightEndsAsSmoothlyAsTheObjectThatIsInIt) {
+    FaceFront();
+    SetMode({.width = kWidth, .height = kHeight, .multiSample = 4});
+    environment.background = 0xff000000;
+    IRenderContext &square = Add(Shape::Square(), Surface(kBlue));
+    square.SetWorldMatrix({{{1, 0.2f, 0, 0}, {-0.2f, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}});
+    for (const auto &[kind, stage] : {std::pair(ext::Halo, "halo"), {ext::SmoothOutline, "smooth_outline"}}) {
+        shown.clear();
+        ShowOn(square, kind);
+        Switch(stage);
+        const Picture picture = Look();
+        int halfLit = 0; // along its upper edge
+        for (uint32_t x = 145; x < 175; ++x)
+            for (uint32_t y = 95; y < 110; ++y) {
+                const uint32_t above = Green(picture.At(x, y - 1)), light = Green(picture.At(x, y));
+                halfLit += light > above / 4 && light < above * 3 / 4;
+            }
+        EXPECT_GT(halfLit, 5) << stage;
+        Switch(stage, false);
+    }
+}
+
 TEST_F(Techniques, GlowAndHaloSpillTheirColourTimesTheObjectsPicture) {
     FaceFront();
     environment.background = 0xff000000;
