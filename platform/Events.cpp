@@ -200,6 +200,9 @@ void PostWindowEvent(uint8_t event, WindowRecord &record) {
     if (event == SDL_WINDOWEVENT_MOVED && CorrectFirstPlace(record)) return;
     if (event == SDL_WINDOWEVENT_MOVED || event == SDL_WINDOWEVENT_SIZE_CHANGED) NoteDrag(record);
     switch (event) {
+    case SDL_WINDOWEVENT_SHOWN:
+        if (!std::exchange(record.framed, true)) KeepPlace(record);
+        break;
     case SDL_WINDOWEVENT_MOVED:
         TellPosition(record);
         break;

@@ -95,20 +95,32 @@ void detail::SetBlackBackground(SDL_Window *window) {
     });
 }
 
+static void SetGravity(SDL_Window *window, int gravity) {
+    TellWindowManager(window, [&](Display *display, Window native) {
+        XSizeHints hints{};
+        long known = 0;
+        if (!XGetWMNormalHints(display, native, &hints, &known)) return;
+        hints.flags |= PWinGravity;
+        hints.win_gravity = gravity;
+        XSetWMNormalHints(display, native, &hints);
+    });
+}
+
 void detail::ShowInPlace(SDL_Window *window) {
-    const auto place = [&](int gravity) {
-        TellWindowManager(window, [&](Display *display, Window native) {
-            XSizeHints hints{};
-            long known = 0;
-            if (!XGetWMNormalHints(display, native, &hints, &known)) return;
-            hints.flags |= PWinGravity;
-            hints.win_gravity = gravity;
-            XSetWMNormalHints(display, native, &hints);
-        });
-    };
-    place(StaticGravity);
+    SetGravity(window, StaticGravity);
     SDL_ShowWindow(window);
-    place(NorthWestGravity); // SDL moves a window by its frame
+}
+
+// SDL moves a window by its frame. Openbox reads the place that it was given last by the new gravity, so it is given
+// anew.
+void detail::KeepPlace(const WindowRecord &record) {
+    SetGravity(record.sdl, NorthWestGravity);
+    Point at;
+    TellWindowManager(record.sdl, [&](Display *display, Window native) {
+        Window ignored;
+        XTranslateCoordinates(display, native, DefaultRootWindow(display), 0, 0, &at.x, &at.y, &ignored);
+    });
+    if (at == record.toldPosition) SDL_SetWindowPosition(record.sdl, at.x, at.y);
 }
 
 // A minimised window is not mapped, and SDL then only notes the change where no window manager looks for it.

@@ -25,6 +25,7 @@ struct WindowRecord {
     CursorPtr classCursor;
     uint32_t style = 0;
     bool shown = false;
+    bool framed = false; // SDL has heard of its frame
     bool placed = false; // the window manager has said where it put the window
     bool trackLeave = false;
     // What the last Move and Size told: a desktop that repeats itself is heard once.
@@ -82,6 +83,8 @@ void SetTitle(SDL_Window *window, const std::string &title);
 void SetBlackBackground(SDL_Window *window);
 // For the first time, and with its client area where SDL has it: window managers would put the frame's corner there.
 void ShowInPlace(SDL_Window *window);
+// Once, when SDL has heard of the frame.
+void KeepPlace(const WindowRecord &record);
 // For a window that is minimised and whose full screen SDL has ended.
 void LeaveFullScreenMinimized(SDL_Window *window);
 
