@@ -24,6 +24,7 @@ static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a messa
 static constexpr double kHiccup = 30;           // up to here it catches up, and pictures can wait
 static constexpr double kLongestDebt = 500;     // more is not made up for; a tick that takes longer has loaded a level
 static constexpr double kLongestPicture = 5000; // whoever takes longer has stood still with his display
+static constexpr double kLongWait = 500;        // for the screen: nobody sees the window
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -145,12 +146,18 @@ void GameFrameLoop::FinishFrame() {
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->AfterFrame();
 }
 
+// Some desktops refresh a covered window once a second. Its game plays all of that second's frames at once.
+int GameFrameLoop::LongestPictureGap() const {
+    const bool isCovered = longWaits_ > 1; // a scene's first picture may wait for files
+    return isCovered ? std::max(frameRate_, kLongestPictureGap) : kLongestPictureGap;
+}
+
 // As many pictures are left out as frames are due behind this one, and one more each time that has not helped. A game
 // that waits for the screen begins each frame a little late, and leaves out none.
 void GameFrameLoop::PlanPicture(int dueFrames) {
     if (framesToPicture_ == 0) {
         const bool isLate = dueFrames > 0 || IsOverloaded();
-        pictureGap_ = isLate ? std::min(std::max(pictureGap_, dueFrames) + 1, kLongestPictureGap) : 1;
+        pictureGap_ = isLate ? std::min(std::max(pictureGap_, dueFrames) + 1, LongestPictureGap()) : 1;
         framesToPicture_ = pictureGap_;
     }
     --framesToPicture_;
@@ -228,7 +235,7 @@ void GameFrameLoop::OwePicture() {
     // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would draw
     // all the more, and think less.
     const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
-    ForgetLateness(drawsEachFrame ? 0 : kLongestPictureGap);
+    ForgetLateness(drawsEachFrame ? 0 : LongestPictureGap());
 }
 
 bool GameFrameLoop::IsOverloaded() const { return logicDebt_ > kHiccup; }
@@ -253,8 +260,12 @@ void GameFrameLoop::Display() {
 void GameFrameLoop::Draw() {
     ++drawnFrames_;
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
+    const double worked = time_.worked();
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
     pictureTime_ = LeaveOutStandstill(kLongestPicture);
+    // Drawing takes processor time, also on a busy machine, and waiting hardly any.
+    const bool hasWaited = pictureTime_ > kLongWait && time_.worked() - worked < pictureTime_ / 4;
+    longWaits_ = hasWaited ? longWaits_ + 1 : 0;
     logicTime_ = 0;
     if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
 }

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <ctime>
 #include <vector>
 
 namespace kivo {
@@ -18,6 +19,7 @@ namespace kivo::game {
 struct FrameTime {
     double (*now)() = sys::GetTimeMs;
     void (*sleep)(uint32_t milliseconds) = sys::Sleep;
+    double (*worked)() = [] { return std::clock() * 1000.0 / CLOCKS_PER_SEC; }; // by all threads of the process
 };
 
 // Decides when the game thinks and when it draws. Frames are paced by a table that spreads a second's 1000 ms over
@@ -83,7 +85,7 @@ public:
 
 private:
     static constexpr int kMaxFrameRate = 240;
-    // However late it is, a loop draws one frame in so many.
+    // However late it is, a loop draws one frame in so many, unless its window is covered.
     static constexpr int kLongestPictureGap = 16;
 
     // The logic alone can't keep its rate.
@@ -93,6 +95,7 @@ private:
     uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(uint32_t remaining);
+    int LongestPictureGap() const;
     void PlanPicture(int dueFrames);
     void RunLogicFrame();
     // How long it has taken since the last call, or, of more than `longest`, one frame: the rest is not played.
@@ -118,6 +121,7 @@ private:
     float frameLength_ = 0;
     int pictureGap_ = 1;      // from the last picture to the next, in logic frames
     int framesToPicture_ = 0; // of them, how many are still to come
+    int longWaits_ = 0;       // for the screen, by the last pictures in a row
 
     // In milliseconds:
     double lapStart_ = 0;  // since when the newest tick, picture or time between them lasts

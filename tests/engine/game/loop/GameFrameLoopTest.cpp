@@ -17,7 +17,8 @@ namespace {
 
 using testing::ElementsAre;
 
-double s_now; // ms
+double s_now;  // ms
+double s_idle; // of them, what the process has waited for the screen or the processor
 uint32_t s_longestSleep;
 
 struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
@@ -36,8 +37,10 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     void Render(float milliseconds) override {
         renders.push_back(milliseconds);
         s_now += renderLength;
+        s_idle += renderLength * othersShare;
         if (refreshRate == 0) return;
         const double refresh = std::floor(s_now * refreshRate / 1000) + 1;
+        s_idle += refresh * 1000 / refreshRate - s_now;
         s_now = refresh * 1000 / refreshRate;
         shown.emplace_back(refresh, ticks.size());
     }
@@ -76,10 +79,11 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     bool resizes = false;                    // in each tick
     double tickLength = 0;
     double renderLength = 0;
+    double othersShare = 0;                       // of the processor, while it draws
     double refreshRate = 0;                       // of a screen that pictures wait for
     std::vector<std::pair<double, size_t>> shown; // from which refresh on which logic frame was seen
     int pausedPasses = 0;
-    GameFrameLoop loop{*this, {[] { return s_now; }, Sleep}};
+    GameFrameLoop loop{*this, {[] { return s_now; }, Sleep, [] { return s_now - s_idle; }}};
 };
 
 TEST_F(GameFrameLoopTest, KeepsAnyRateExactly) {
@@ -300,6 +304,39 @@ TEST_F(GameFrameLoopTest, AGameThatIsNearlyTooSlowSpreadsItsPictures) {
     for (size_t i = 1; i < shown.size(); ++i) EXPECT_LE(shown[i].second - shown[i - 1].second, 6);
 }
 
+// Some desktops refresh its window once a second.
+TEST_F(GameFrameLoopTest, ACoveredGameThatWaitsForTheScreenKeepsItsSpeed) {
+    for (const char *limit : {"LimitDisplayRate='true'", ""}) {
+        for (const auto &[rate, tick] : {std::pair(30, 12), {60, 1}, {60, 6}, {144, 2}}) {
+            SCOPED_TRACE(testing::Message() << rate << " frames of " << tick << " ms, " << limit);
+            Configure((limit + (" FrameRate='" + std::to_string(rate) + "'")).c_str());
+            tickLength = tick;
+            renderLength = 1;
+            refreshRate = 1;
+            loop.Start();
+            RunUntil(s_now + 5000);
+            ticks.clear();
+            RunUntil(s_now + 60000);
+            EXPECT_NEAR(ticks.size(), 60 * rate, rate);
+
+            refreshRate = 144;
+            RunUntil(s_now + 1500);
+            renders.clear();
+            RunUntil(s_now + 1000);
+            EXPECT_GE(renders.size(), rate - 1);
+
+            renderLength = 700;
+            othersShare = 0.7;
+            shown.clear();
+            RunUntil(s_now + 10000);
+            for (size_t i = 1; i < shown.size(); ++i) {
+                EXPECT_LE(shown[i].second - shown[i - 1].second, 16) << "somebody looks, on a busy machine";
+            }
+            othersShare = 0;
+        }
+    }
+}
+
 TEST_F(GameFrameLoopTest, OnlyTheFirstOfSlowPicturesIsMadeUpFor) {
     const struct {
         const char *settings;
@@ -361,6 +398,15 @@ TEST_F(GameFrameLoopTest, AHiccupIsMadeUpForBeforeItIsShown) {
     const size_t drawn = renders.size();
     loop.RunOneFrame();
     EXPECT_EQ(renders.size(), drawn + 1);
+
+    tickLength = 5;
+    RunUntil(s_now + 1000);
+    refreshRate = 1; // as a scene's first picture waits for files
+    for (renders.clear(); renders.empty();) Pass();
+    refreshRate = 0;
+    renders.clear();
+    RunUntil(s_now + 300);
+    EXPECT_GE(renders.size(), 3) << "the player sees how it catches up";
 }
 
 TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
