@@ -76,17 +76,23 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     return Result::Ok;
 }
 
+// As the mixer gets them.
+static Distances GetDistances(const Playback &playback) {
+    const float min = Bound(playback.distances.min, 1e-6f, kFarthest);
+    return {min, Bound(playback.distances.max, min, kFarthest)};
+}
+
 void ChannelTable::Begin(Slot &slot) {
     const ALuint source = slot.source;
     const Playback &playback = slot.playback;
     const SoundMode &mode = slot.sound->mode;
     const bool hasReverb = playback.group && playback.group->hasReverb_;
-    const float min = Bound(playback.distances.min, 1e-6f, kFarthest);
+    const auto [min, max] = GetDistances(playback);
     alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !mode.is3D);
     alSourcei(source, AL_LOOPING, mode.isLooped && !playback.isOneShot && !slot.stream);
     alSource3i(source, AL_AUXILIARY_SEND_FILTER, hasReverb ? ALint(reverb_) : AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
     alSourcef(source, AL_REFERENCE_DISTANCE, min);
-    alSourcef(source, AL_MAX_DISTANCE, Bound(playback.distances.max, min, kFarthest));
+    alSourcef(source, AL_MAX_DISTANCE, max);
     if (slot.stream) {
         isFeedingDue_ = true;
         wake_.notify_one();
@@ -228,11 +234,12 @@ static float DistanceToListener(const Playback &playback) {
     return Distance(listener, ToMixer(playback.position));
 }
 
-// Also of what is held.
-float ChannelTable::GetLoudness(const Slot &slot) {
+// As the mixer's distance model has it, but also of what is held.
+float ChannelTable::GetLoudness(const Slot &slot) const {
     const float gain = GetGain(slot.playback);
     if (!slot.sound->mode.is3D) return gain;
-    return gain * std::min(1.f, slot.playback.distances.min / DistanceToListener(slot.playback));
+    const auto [min, max] = GetDistances(slot.playback);
+    return gain * min / (min + rolloff_ * (Bound(DistanceToListener(slot.playback), min, max) - min));
 }
 
 // The mixer places no sound of two channels. The others it pans for loudspeakers ahead: in headphones one ear alone

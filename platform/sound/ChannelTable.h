@@ -110,7 +110,7 @@ private:
     void Begin(Slot &slot);
     bool IsHeld(const Slot &slot) const;
     static float GetGain(const Playback &playback);
-    static float GetLoudness(const Slot &slot);
+    float GetLoudness(const Slot &slot) const;
     void ApplyGain(const Slot &slot);
     bool FadeAway(Slot &slot);
     void DropFaded();

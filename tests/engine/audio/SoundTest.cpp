@@ -242,6 +242,15 @@ TEST_F(SoundTest, TheSoftestChannelIsTakenButNotAsItBegins) {
     EXPECT_FALSE(steps[4]->IsPlaying());
 }
 
+TEST_F(SoundTest, FarSoundsGiveWayOnlyWhereTheyAreSofter) {
+    audio.Set3DSetting(1, 1, 0);
+    const Held near = Play("tone.wav", kSound3D, {1, 0, 0}), far = Play("tone.wav", kSound3D, {50, 0, 0});
+    std::vector<Held> shots;
+    for (int i = 0; i < 3; ++i) shots.push_back(Play("tone.wav"));
+    EXPECT_TRUE(far->IsPlaying());
+    EXPECT_FALSE(near->IsPlaying());
+}
+
 TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
     std::vector<Held> loops, shots;
     auto count = [](const std::vector<Held> &sounds) { return std::ranges::count_if(sounds, &ISound::IsPlaying); };
