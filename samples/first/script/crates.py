@@ -23,7 +23,7 @@ def stack(scene):
     import collision
     for model in scene.get_models_in_group("crates"):
         body = collision.col_object(collision.BOX, model.scale)
-        body.mass = 15  # without one it would stay where it is
+        body.mass = 5  # without one it would stay where it is
         body.position, body.rotation_matrix = model.position, model.rotation_matrix
         scene.scene_col.add_object(body)
         crates.append((model, body))
@@ -42,7 +42,7 @@ def blast(x, y):
     if not model:
         return False
     middle = model.position - vector(0, 0.5, 0)
-    valley.scene.explode(middle, 2.2, 90)
+    valley.scene.explode(middle, 2.2, 30)
     audio.play_event("valley/camp/crates", 1.0, middle)
     away = hero.hero.position - middle
     if away.length < 2.5:
