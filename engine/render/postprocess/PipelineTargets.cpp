@@ -133,6 +133,7 @@ void PipelineTargets::CreateMsaaTarget(PipelineTargetDesc &desc, SurfaceTargetDe
     const TextureSize size = desc.own->GetSize();
     surface.width = uint32_t(size.width), surface.height = uint32_t(size.height);
     surface.colorFormat = desc.format;
+    surface.resolveTexture = desc.own->GetTexture();
     desc.msaaTarget = Own(RenderTargetMgr::Instance().CreateSurfaceTarget(desc.name, surface));
     if (desc.msaaTarget)
         Prepare(desc, *desc.msaaTarget);
@@ -144,7 +145,7 @@ void PipelineTargets::CreateMsaaTarget(PipelineTargetDesc &desc, SurfaceTargetDe
 RenderTarget *PipelineTargets::GetSmoothMask(PipelineTargetDesc &mask, const RenderTarget *view) {
     const bool isSmooth = mask.own && view && view == Find(kRedirect)->msaaTarget.get();
     if (!isSmooth || mask.own->GetSize() != view->GetSize()) return nullptr;
-    if (!mask.msaaTarget) CreateMsaaTarget(mask, {.resolveTexture = mask.own->GetTexture()});
+    if (!mask.msaaTarget) CreateMsaaTarget(mask, {});
     return mask.msaaTarget && mask.msaaTarget->ShareDepthSurface(view->GetId()) ? mask.msaaTarget.get() : nullptr;
 }
 

@@ -200,6 +200,16 @@ TEST_F(Techniques, LightEndsAsSmoothlyAsTheObjectThatIsInIt) {
     }
 }
 
+TEST_F(Techniques, AMaskMayHaveSamplesOfItsOwn) {
+    FaceFront();
+    SetMode({.width = kWidth, .height = kHeight, .multiSample = 4});
+    Load(PipelineFile{.targets = {{"HaloTarget1", "scale='1' multisample='true'"}},
+                      .stages = {{"halo", {{"common/pipeline/copy.fx::TShader", {"HaloTarget1"}}}}}});
+    Switch("halo");
+    ShowOn(Add(Shape::Square(), Surface(kBlue)), ext::Halo);
+    EXPECT_GT(Green(Look().At(160, 120)), 200);
+}
+
 TEST_F(Techniques, GlowAndHaloSpillTheirColourTimesTheObjectsPicture) {
     FaceFront();
     environment.background = 0xff000000;
