@@ -99,19 +99,22 @@ TEST_F(ShippedStages, BloomSpillsFromBrightPartsOnly) {
 
 TEST_F(ShippedStages, TheBloomOfASmallLampDoesNotFlickerWhileItMoves) {
     constexpr float kPixel = 1 / 128.f;
-    IRenderContext &lamp = Square(kWhite, 2);
+    IRenderContext &lamp = Square(kWhite, 1);
     Switch("bloom");
-    Values("bloom").SetFloat("Threshold", 0.8f);
     int least = INT32_MAX, most = 0;
-    for (int step = 0; step < 4; ++step) {
-        math3d::Matrix place = Place(2 + step * kPixel, 10, 6 * kPixel);
-        place.m[3][1] = 0.5f + step * kPixel;
-        lamp.SetWorldMatrix(place);
-        const Picture picture = Frame();
-        int light = 0;
-        for (uint32_t y = 0; y < 128; ++y)
-            for (uint32_t x = 200; x < 320; ++x) light += Red(picture, x, y) % 255;
-        least = std::min(least, light), most = std::max(most, light);
+    for (const DeviceMode &mode : {DeviceMode{.width = 512, .height = 128}, {.width = 514, .height = 130}}) {
+        SetMode(mode);
+        Values("bloom").SetFloat("Threshold", 0.8f);
+        for (int step = 0; step < 4; ++step) {
+            math3d::Matrix place = Place(1.5f + step * kPixel, 10, 3 * kPixel);
+            place.m[3][1] = 0.5f + step * kPixel;
+            lamp.SetWorldMatrix(place);
+            const Picture picture = Frame();
+            int light = 0;
+            for (uint32_t y = 0; y < 128; ++y)
+                for (uint32_t x = 136; x < 256; ++x) light += Red(picture, x, y) % 255;
+            least = std::min(least, light), most = std::max(most, light);
+        }
     }
     EXPECT_GT(least, 500);
     EXPECT_LT(most, least * 1.2f);
