@@ -83,7 +83,7 @@ void SetTitle(SDL_Window *window, const std::string &title);
 void SetBlackBackground(SDL_Window *window);
 // For the first time, and with its client area where SDL has it: window managers would put the frame's corner there.
 void ShowInPlace(SDL_Window *window);
-// Once, when SDL has heard of the frame.
+// Once after that, when SDL has heard of the frame: else the window jumps as soon as it is moved or sized.
 void KeepPlace(const WindowRecord &record);
 // For a window that is minimised and whose full screen SDL has ended.
 void LeaveFullScreenMinimized(SDL_Window *window);

@@ -51,7 +51,8 @@ public:
     void Open();
     // There will be no mixer: nothing plays any more.
     void Refuse();
-    // With no channel free it takes the least important one, and of those the softest, but spares loops up to a half.
+    // With no channel free it takes the least important one, and of those the softest, but spares the newest quarter,
+    // and loops up to a half.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
     // Whether one is free, or plays something that is no more important.
     bool HasChannelFor(int priority);

@@ -19,7 +19,7 @@ public:
     SideTarget(const SideTarget &) = delete;
 
     // Binds a post-process target, clears its colours to 0, and takes the part of it that the view has of the window.
-    // With `sceneDepth` it gets the depth of the view so far, if it has that size.
+    // With `sceneDepth` it gets the view's samples, and its depth so far, if it has that size.
     bool BindMask(PipelineTargetDesc &mask, bool sceneDepth) const;
     // The view's, in the window's pixels.
     const Viewport &GetViewport() const { return viewport_; }
