@@ -1,6 +1,7 @@
 #include "platform/Input.h"
 #include "platform/KeyMap.h"
 #include "platform/Keyboard.h"
+#include "platform/WindowFrame.h"
 #include "platform/WindowTable.h"
 #include "platform/dialog/Dialog.h"
 
@@ -197,12 +198,13 @@ void PostMouseLeave(WindowRecord &record) {
 
 void PostWindowEvent(uint8_t event, WindowRecord &record) {
     if (!record.shown) return; // the first showing tells where the window stands
+    if (!record.framed && GetFrameExtents(record.handle) != Rect{}) {
+        record.framed = true;
+        KeepPlace(record);
+    }
     if (event == SDL_WINDOWEVENT_MOVED && CorrectFirstPlace(record)) return;
     if (event == SDL_WINDOWEVENT_MOVED || event == SDL_WINDOWEVENT_SIZE_CHANGED) NoteDrag(record);
     switch (event) {
-    case SDL_WINDOWEVENT_SHOWN:
-        if (!std::exchange(record.framed, true)) KeepPlace(record);
-        break;
     case SDL_WINDOWEVENT_MOVED:
         TellPosition(record);
         break;
