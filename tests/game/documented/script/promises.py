@@ -186,9 +186,9 @@ def car(scene, collision, car, put_back, **names):
     assert (car.position - place).length < 0.3, (car.position, place)
 
 
-def walking(hero, nav, **names):
+def walking(hero, nav, corners, **names):
     end = nav.get_path("people", hero.position, vector(0, 0, 2))[-1]
-    yield playing.until(lambda: not hero.is_auto_moving)
+    yield playing.until(lambda: not corners and not hero.is_auto_moving)  # he rests at each corner until he is told
     missed = hero.position - end
     assert abs(missed.x) + abs(missed.z) < 0.1 and abs(missed.y) < 0.2, (hero.position, end)  # the mesh lies above the ground
 
@@ -699,7 +699,7 @@ OF_PAGES = {
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),
-    "navigation": (ways, walking, steering, narrow_doors),
+    "navigation": (walking, ways, steering, narrow_doors),  # he walks already, and each promise puts him back at its end
     "physics2d": (planks,),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene, ranges),
