@@ -110,18 +110,17 @@ def screenshots(**names):
 
 def fog_of_war(scene, camera, vector, world, plate, label, panel, uncover, **names):
     """Effects show below it, and it opens wherever somebody goes."""
-    def brighter(seen, colour):  # others run about there, so no single pixel tells
-        return sum(pixel > colour for pixel in seen.pixels)
     plate.visible = label.visible = panel.visible = False  # they lie over all
     scene.background_color = 0xff808080
     camera.set_placement(vector(-2.7, 10, 0.3), vector(0, -1, 0), vector(0, 0, 1))  # beside the hero and his ray
     yield
     seen = yield playing.look()
-    assert brighter(seen, 0x404040) > 1000 and seen.at(2, 2) == 0, (brighter(seen, 0x404040), hex(seen.at(2, 2)))
+    bright = sum(pixel > 0x404040 for pixel in seen.pixels)  # others run about there, so no single pixel tells
+    assert bright > 1000 and seen.at(2, 2) == 0, (bright, hex(seen.at(2, 2)))
     write_still()
     puff = world.sfx("fx/still.sfx", scene=scene)
     puff.position = vector(-2.7, 1, 0.3)
-    while brighter((yield playing.look()), 0xfefefe) < 100:
+    while (yield playing.look()).count(0xffffff) < 100:
         pass  # a game that is late leaves pictures out
     puff.destroy()
     uncover(vector(-7, 0, 3))
