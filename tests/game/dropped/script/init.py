@@ -132,7 +132,7 @@ def callbacks():
 def drop():
     """Leaves the stage, and notes which levels do not end within some frames."""
     specimens.stage = specimens.Stage()
-    for _ in range(60):
+    for _ in range(240):  # a second: one of them is told when a picture has been saved
         if any(level() for how, level in tied):
             yield
             gc.collect()
