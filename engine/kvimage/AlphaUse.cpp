@@ -78,9 +78,12 @@ AlphaUse AlphaUse::Of(const SurfaceData &picture) {
 void KeepCutOutShare(SurfaceData &level, float share) {
     const int reference = share > 0 ? FindReference(level, share) : kReference;
     if (reference == kReference) return;
+    // Where too little would be drawn, alpha grows; where too much would, what it lacks to 255 does. So what is solid
+    // stays so, also in a picture that is blended.
+    const int mirror = reference > kReference ? 255 : 0, unit = mirror ? 256 - reference : reference;
     std::array<uint8_t, 256> scaled;
-    for (int alpha = 0; alpha < 256; ++alpha)
-        scaled[size_t(alpha)] = uint8_t(std::min(255, (alpha * kReference + reference / 2) / reference));
+    for (int value = 0; value < 256; ++value)
+        scaled[size_t(value ^ mirror)] = uint8_t(std::min(255, (value * kReference + unit / 2) / unit) ^ mirror);
     for (uint32_t y = 0; y < level.GetHeight(); ++y) {
         uint8_t *alpha = level.GetData() + size_t(y) * level.GetPitch() + 3;
         for (uint32_t x = 0; x < level.GetWidth(); ++x, alpha += 4) *alpha = scaled[*alpha];

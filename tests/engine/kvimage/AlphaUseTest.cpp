@@ -51,8 +51,10 @@ double GetDrawnShare(const Pyramid &levels, uint32_t level) {
     return drawn / double(surface->GetWidth() * surface->GetHeight());
 }
 
-// Small leaves all over the picture, which cover a fifth of it.
-bool IsLeaf(uint32_t x, uint32_t y) { return ((x / 5 * 7919 ^ y / 3 * 104729) * 2654435761 >> 16) % 5 == 0; }
+// Small leaves all over the picture, which cover so many fifths of it.
+bool IsLeaf(uint32_t x, uint32_t y, uint32_t fifths = 1) {
+    return ((x / 5 * 7919 ^ y / 3 * 104729) * 2654435761 >> 16) % 5 < fifths;
+}
 
 constexpr struct { uint32_t width, height; } kSizes[] = {{128, 128}, {125, 93}, {64, 31}, {3, 5}, {7, 1}};
 
@@ -76,13 +78,30 @@ TEST(AlphaUse, LeavesHaveNoFringeInSmallerLevels) {
 }
 
 TEST(AlphaUse, LeavesAreAsDenseInSmallerLevels) {
-    for (const auto &[width, height] : kSizes) {
-        const auto levels = PaintLevels(width, height, [](uint32_t x, uint32_t y) { return IsLeaf(x, y) ? ~0u : 0; });
-        const double wanted = GetDrawnShare(*levels, 0);
-        for (uint32_t level = 1; std::min(width, height) >> level >= 8; ++level) {
-            EXPECT_GT(GetDrawnShare(*levels, level), 0.9 * wanted) << width << " " << level;
-            EXPECT_LT(GetDrawnShare(*levels, level), 1.6 * wanted) << width << " " << level;
+    constexpr struct {
+        uint32_t fifths;
+        double most;
+    } kKinds[] = {{1, 1.6}, {3, 1.2}};
+    for (const auto &[fifths, most] : kKinds)
+        for (const auto &[width, height] : kSizes) {
+            const auto levels =
+                PaintLevels(width, height, [fifths](uint32_t x, uint32_t y) { return IsLeaf(x, y, fifths) ? ~0u : 0; });
+            const double wanted = GetDrawnShare(*levels, 0);
+            for (uint32_t level = 1; std::min(width, height) >> level >= 8; ++level) {
+                EXPECT_GT(GetDrawnShare(*levels, level), 0.9 * wanted) << fifths << " " << width << " " << level;
+                EXPECT_LT(GetDrawnShare(*levels, level), most * wanted) << fifths << " " << width << " " << level;
+            }
         }
+}
+
+TEST(AlphaUse, ACardWithRoundCornersStaysSolidInSmallerLevels) {
+    const auto levels = PaintLevels(300, 420, [](uint32_t x, uint32_t y) {
+        const double right = std::max(0., std::abs(x - 149.5) - 128), down = std::max(0., std::abs(y - 209.5) - 188);
+        return uint32_t(std::clamp(22.5 - std::hypot(right, down), 0., 1.) * 255) << 24 | 0xf0e0d0;
+    });
+    for (uint32_t level = 1; level < 7; ++level) {
+        const SurfaceData &data = *levels->GetSurface(level)->GetData();
+        EXPECT_EQ(data.GetData()[data.GetHeight() / 2 * data.GetPitch() + data.GetWidth() / 2 * 4 + 3], 255) << level;
     }
 }
 
