@@ -68,12 +68,11 @@ Size Button::getVirtualRendererSize() const {
     return isOnlyTitle ? _title->getContentSize() : PictureWidget::getVirtualRendererSize();
 }
 
-// On whole points the title is sharp.
 void Button::onSizeChanged() {
     PictureWidget::onSizeChanged();
     if (!_title) return;
     const Size own = getContentSize(), title = _title->getContentSize();
-    _title->setPosition(std::floor((own.width - title.width) / 2), std::floor((own.height - title.height) / 2));
+    _title->setPosition((own.width - title.width) / 2, (own.height - title.height) / 2);
 }
 
 void Button::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {

@@ -192,6 +192,32 @@ TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
     EXPECT_EQ(late->getContentSize(), (Size{4, 4}));
 }
 
+TEST_F(ControlsTest, AButtonsTitleStandsWhereATextInItsMiddleDoes) {
+    for (const float scale : {1.f, 1.5f})
+        for (float size = 12; size < 20; ++size) {
+            Director::getInstance()->setContentScaleFactor(scale);
+            scene->removeAllChildren();
+            Button *button = Button::create();
+            button->setTitleFontName(kSans);
+            button->setTitleFontSize(size);
+            button->setTitleText("Go");
+            button->ignoreContentAdaptWithSize(false);
+            for (Widget *widget : {(Widget *)button, (Widget *)Text::create("Go", kSans, size)}) {
+                widget->setScale(scale);
+                widget->setPosition(100, 60);
+                scene->addChild(widget);
+            }
+            button->setContentSize({80, 40});
+            draw();
+            const auto letters = renderer.draws.at(0).getVertices<V3F_C4B_T2F>();
+            for (size_t i = 0, half = letters.size() / 2; i < half; ++i) {
+                EXPECT_EQ(letters[i].vertices.x, letters[half + i].vertices.x) << scale << " " << size;
+                EXPECT_EQ(letters[i].vertices.y, letters[half + i].vertices.y) << scale << " " << size;
+            }
+            EXPECT_FALSE(letters.empty());
+        }
+}
+
 TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
     IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
     Layout *window = show(Layout::create(), {200, 100});
