@@ -158,7 +158,7 @@ SizeKind KindNow(const WindowRecord &record) {
     return flags & SDL_WINDOW_MAXIMIZED ? SizeKind::Maximized : SizeKind::Restored;
 }
 
-// Window managers put the frame's corner where the client area was wanted. True when the window goes back there.
+// Window Maker puts the frame's corner where the client area was wanted. True when the window goes back there.
 bool CorrectFirstPlace(WindowRecord &record) {
     if (std::exchange(record.placed, true)) return false;
     Point position = ReadPosition(record);
