@@ -3,6 +3,7 @@
 #include "engine/render/ID3DDevice.h"
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/label/SimUiObjectMgr.h"
+#include "engine/world/label/ViewArea.h"
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
 
@@ -158,6 +159,8 @@ bool SimUiObject::FollowNode(SimUiPlace &place, const render::Viewport &viewport
     const Vector3 inView = view.WorldToCamera(position);
     // One that the camera does not affect stands in the camera's own space, and so stays where it is on the screen.
     if (!view.CameraToScreen(isScreen && !IsAffectByCamera() ? position : inView, place.anchor, viewport)) return false;
+    // On whole pixels, as its texts are: between them its pictures would be blurred, each time another way.
+    place.anchor = FindAnchorPixel(place.anchor);
     float zNear = 0, zFar = 0;
     view.GetZRange(zNear, zFar);
     place.depth = (view.IsOrtho() ? inView.z - zNear : (1 - zNear / inView.z) * zFar) / (zFar - zNear);

@@ -40,8 +40,11 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
     const Vector2 across = isTurned ? Vector2{0, 1} : image.horizontal,
                   down = isTurned ? Vector2{0, 1} : image.vertical;
     const float width = size.x * scale.x * place.scale.x, height = size.y * scale.y * place.scale.y;
-    const Rect box{(across.x - align.x) * width, (down.x - align.y) * height, (across.y - align.x) * width,
-                   (down.y - align.y) * height};
+    Vector2 begin{-align.x * width, -align.y * height};
+    // The middle of an odd size lies between two pixels.
+    if (!isTurned && place.scale == Vector2{1, 1}) begin = {std::floor(begin.x), std::floor(begin.y)};
+    const Rect box{begin.x + across.x * width, begin.y + down.x * height, begin.x + across.y * width,
+                   begin.y + down.y * height};
     const Vector2 pivot{place.anchor.x + place.scale.x * position.x, place.anchor.y + place.scale.y * position.y};
     const float cos = isTurned ? std::cos(rotation) : 1, sin = isTurned ? std::sin(rotation) : 0;
     const auto at = [&](float x, float y) { return pivot + Vector2{x * cos - y * sin, x * sin + y * cos}; };

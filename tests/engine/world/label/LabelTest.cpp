@@ -174,6 +174,27 @@ TEST_F(Labels, APanelShrinksWithItsDistanceAndVanishes) {
     }
 }
 
+TEST_F(Labels, APanelIsAsSharpBetweenPixelsAsOnThem) {
+    ISimUiObject &panel = AddPanel();
+    panel.SetUiScale(1, {1, 1});
+    const auto look = [&](float x, float y) { // pixels
+        panel.GetSpaceNode()->SetPosition({x / 8, y / 8, 4});
+        const Picture picture = Look();
+        std::vector<uint32_t> pixels;
+        for (uint32_t i = 0; i < 128 * 64; ++i) pixels.push_back(picture.Argb(i % 128, i / 128));
+        return pixels;
+    };
+    EXPECT_TRUE(look(0.3f, 0.3f) == look(0, 0));
+    // In a window with an odd size, whoever the camera follows stands at a half.
+    EXPECT_TRUE(look(0.501f, 0.501f) == look(0.499f, 0.499f));
+
+    panel.SetUiSize(1, {7, 5});
+    const std::vector centred = look(0, 0);
+    panel.SetUiAlign(1, {0, 0});
+    panel.SetUiPos(1, {-4, -3});
+    EXPECT_TRUE(look(0, 0) == centred);
+}
+
 TEST_F(Labels, APanelStaysAtItsNodeAtAnyRenderRate) {
     AddPanel().GetSpaceNode()->SetPosition({4, 0, 4});
     ASSERT_TRUE(rig.renderer.InitPostProcess());
