@@ -1,5 +1,6 @@
 #include "engine/world/label/SimUiBatch.h"
 
+#include "engine/device/KivoDevice.h"
 #include "engine/device/VertexColor.h"
 #include "engine/render/IRenderer.h"
 #include "engine/render/effect/IStatesCache.h"
@@ -47,9 +48,10 @@ void SimUiBatch::AddQuad(ITexture &texture, bool isGrey, const Quad &quad) {
         BeginDraw(texture, isGrey);
     if (record_ < 0) return;
 
+    const float shift = device::KivoDevice::Current()->GetCaps().halfPixelOffset ? 0.5f : 0;
     const uint32_t color = device::ToVertexColor(quad.color);
     const auto vertex = [&](const math3d::Vector2 &place, float u, float v) {
-        return TextVertex{place.x, place.y, quad.depth, 1, color, u, v};
+        return TextVertex{place.x - shift, place.y - shift, quad.depth, 1, color, u, v};
     };
     const TextVertex topLeft = vertex(quad.topLeft, quad.uv.left, quad.uv.top);
     const TextVertex bottomRight = vertex(quad.bottomRight, quad.uv.right, quad.uv.bottom);

@@ -67,6 +67,13 @@ def pixels():
         assert not wrong and seen.box() == (40, 20, 63, 43), (len(wrong), seen.box())
     shape.destroy()
 
+    panel = world.simuiobject(chess, scene)
+    panel.space_type, panel.screen_pos = world.SIMUI_SPACE_SCREEN, (40, 20)
+    panel.add_image_ui(0, 0, 23, 23, 0, 0)  # whose outer pixels are mixed with their neighbours
+    seen = yield playing.look()
+    assert seen.at(51, 31) == RED & 0xffffff, "%06x" % seen.at(51, 31)
+    panel.destroy()
+
 
 def vertices():
     shape, wall = world.primitives(scene), world.primitives(scene)
