@@ -108,8 +108,10 @@ void TextManager::QueueImage(const ImageDraw &image) {
 
 void TextManager::DrawImage(const ImageDraw &how) {
     const TextureSize size = how.texture->GetSize();
-    const Edges area{how.x, how.y, how.x + float(size.width) * how.scaleX, how.y + float(size.height) * how.scaleY};
-    quads_.Add(how.texture, ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), how.depth);
+    // They are whole numbers, but for what the scale has rounded.
+    const Edges area{std::round(how.x), std::round(how.y), std::round(how.x + float(size.width) * how.scaleX),
+                     std::round(how.y + float(size.height) * how.scaleY)};
+    quads_.AddAligned(how.texture, ToEdges(kWholeTexture), area, quads_.ConvertColor(how.color), how.depth);
 }
 
 void TextManager::DrawQueues() {

@@ -35,8 +35,11 @@ void TextObject::Draw(const render::Viewport &area, Part part) {
     Vector2 center;
     if (!camera || !camera->GetRenderCamera().WorldToScreen(node.GetWorldPosition(), center, area)) return;
 
+    // The letters begin on whole pixels, and so does what is behind them.
+    center = FindAnchorPixel(center);
     const Vector2 half{size_.x / 2 * scale_.x, size_.y / 2 * scale_.y};
-    const Vector2 backHalf{half.x * backgroundScale_.x, half.y * backgroundScale_.y};
+    const Vector2 backHalf{std::round(2 * half.x * backgroundScale_.x) / 2,
+                           std::round(2 * half.y * backgroundScale_.y) / 2};
     const Vector2 reach{background_ && backgroundScale_.x > 1 ? backHalf.x : half.x,
                         background_ && backgroundScale_.y > 1 ? backHalf.y : half.y};
     const bool isInArea = center.x - reach.x <= float(area.x + area.width) && center.x + reach.x >= float(area.x) &&
@@ -46,8 +49,8 @@ void TextObject::Draw(const render::Viewport &area, Part part) {
     render::ImageDraw behind;
     if (const auto size = background_ ? background_->GetSize() : render::TextureSize(); size.width && size.height)
         behind = {.texture = background_.get(),
-                  .x = center.x - backHalf.x,
-                  .y = center.y - backHalf.y,
+                  .x = std::floor(center.x - backHalf.x),
+                  .y = std::floor(center.y - backHalf.y),
                   .scaleX = 2 * backHalf.x / float(size.width),
                   .scaleY = 2 * backHalf.y / float(size.height),
                   .depth = area.minDepth};

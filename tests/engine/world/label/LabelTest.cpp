@@ -89,6 +89,9 @@ TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
     rig.renderer.ReleaseFont(std::exchange(font, nullptr).get());
     EXPECT_EQ(Box(), (std::array{32, 16, 96, 48}));
     EXPECT_EQ(Look().At(40, 20), Rgb(kRed));
+    label.SetBgnScale({63 / label.GetWidth(), 31 / label.GetHeight()});
+    EXPECT_EQ(Box(), (std::array{32, 16, 95, 47}));
+    label.SetBgnScale({64 / label.GetWidth(), 32 / label.GetHeight()});
     label.GetSpaceNode()->SetPosition({-11.5f, 0, 4}); // only the background reaches in
     EXPECT_EQ(Box(), (std::array{0, 16, 4, 48}));
 }
@@ -174,11 +177,15 @@ TEST_F(Labels, APanelShrinksWithItsDistanceAndVanishes) {
     }
 }
 
-TEST_F(Labels, APanelIsAsSharpBetweenPixelsAsOnThem) {
+TEST_F(Labels, WhatIsBetweenPixelsIsAsSharpAsOnThem) {
     ISimUiObject &panel = AddPanel();
     panel.SetUiScale(1, {1, 1});
+    ITextObject &label = AddText("H", {});
+    label.SetBgnTexture(corners.get());
+    label.SetBgnScale({1.3f, 1.1f});
     const auto look = [&](float x, float y) { // pixels
         panel.GetSpaceNode()->SetPosition({x / 8, y / 8, 4});
+        label.GetSpaceNode()->SetPosition({4 + x / 8, y / 8, 4});
         const Picture picture = Look();
         std::vector<uint32_t> pixels;
         for (uint32_t i = 0; i < 128 * 64; ++i) pixels.push_back(picture.Argb(i % 128, i / 128));

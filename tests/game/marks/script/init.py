@@ -74,6 +74,17 @@ def pixels():
     assert seen.at(51, 31) == RED & 0xffffff, "%06x" % seen.at(51, 31)
     panel.destroy()
 
+    render.create_font("blank", "DejaVu Sans", 12, False)
+    label = world.textobject(" ", "blank", scene)
+    label.position = vector(0, 0, 4)
+    label.set_bgn_texture(chess)
+    label.bgn_scale = 46.0 / label.width, 46.0 / label.height  # twice its size
+    seen = yield playing.look()
+    assert seen.box() == (41, 9, 87, 55), seen.box()
+    row = [seen.at(x, 32) for x in range(41, 87)]
+    assert row == row[::-1], row
+    label.destroy()
+
 
 def vertices():
     shape, wall = world.primitives(scene), world.primitives(scene)
