@@ -101,7 +101,7 @@ SfxFile MakeFire() {
         "LightingFx", "light", {{"FxLifeSpan", 1.3f}},
         {SfxColorCurve("LightColor", {{0, 0xFFFF8A3C}}), SfxCurve("LightRange", {{0, 7}}),
          SfxCurve("Intensity",
-                  {{0, 1}, {0.15f, 0.85f}, {0.3f, 1.1f}, {0.5f, 0.9f}, {0.7f, 1.15f}, {0.85f, 0.8f}, {1, 1}})});
+                  {{0, 1}, {0.15f, 0.85f}, {0.3f, 1.1f}, {0.5f, 0.9f}, {0.7f, 1.15f}, {0.85f, 0.8f}, {1, 1}}, 3)});
     // Flat ground is to cut nothing off. What glows hangs in the midst of the flames, from where it lights the ground.
     const auto raise = [](float height, SfxElement record) {
         record.attributes["PosOffset"] = Xyz(0, height, 0);
