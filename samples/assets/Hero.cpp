@@ -104,7 +104,7 @@ Shape MakeLimbs() {
         limbs.Add(Dyed(Rod(Place(hand), palm, 0.056f, 0.053f), kCream).OnBone(hand));
         limbs.Add(Dyed(Egg({0.05f, 0.06f, 0.05f}, 8, 6).Moved(palm + Vector3{0, -0.05f, 0.01f}), kSkin).OnBone(hand));
         limbs.Add(Dyed(Rod(Place(thigh), Place(shin), 0.095f, 0.075f), kIndigo).OnBone(thigh));
-        limbs.Add(Dyed(Rod(Place(shin), ankle + Vector3{0, 0.12f, 0}, 0.07f, 0.063f), kIndigo).OnBone(shin));
+        limbs.Add(Dyed(Rod(Place(shin), ankle + Vector3{0, 0.12f, 0}, 0.065f, 0.063f), kIndigo).OnBone(shin));
         limbs.Add(Dyed(Rod(ankle + Vector3{0, 0.15f, 0}, ankle, 0.075f, 0.065f), kLeather).OnBone(shin));
         limbs.Add(Dyed(Egg({0.07f, 0.07f, 0.135f}, 10, 7)
                            .With([](ShapeVertex &vertex) {
