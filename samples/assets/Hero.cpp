@@ -101,7 +101,7 @@ Shape MakeLimbs() {
     for (const auto &[arm, hand, thigh, shin, foot] : sides) {
         const Vector3 palm = Place(hand) + (Place(hand) - Place(arm)) * 0.85f, ankle = Place(foot);
         limbs.Add(Dyed(Rod(Place(arm), Place(hand), 0.07f, 0.06f), kCream).OnBone(arm));
-        limbs.Add(Dyed(Rod(Place(hand), palm, 0.056f, 0.053f), kCream).OnBone(hand));
+        limbs.Add(Dyed(Rod(Place(hand), palm, 0.051f, 0.053f), kCream).OnBone(hand));
         limbs.Add(Dyed(Egg({0.05f, 0.06f, 0.05f}, 8, 6).Moved(palm + Vector3{0, -0.05f, 0.01f}), kSkin).OnBone(hand));
         limbs.Add(Dyed(Rod(Place(thigh), Place(shin), 0.095f, 0.075f), kIndigo).OnBone(thigh));
         limbs.Add(Dyed(Rod(Place(shin), ankle + Vector3{0, 0.12f, 0}, 0.065f, 0.063f), kIndigo).OnBone(shin));
