@@ -119,9 +119,11 @@ void EffectVariants::Draw(std::span<const DrawItem> items, const IParamTable &va
         if (!takes(context)) return;
         const bool hasOwnInstances = !item.instances && context.HasInstances();
         const bool instanced = item.instances || (hasOwnInstances && context.GetInstanceRecords().empty());
-        Variant *variant = Find(GetKey(context.GetGeometry()) | (instanced ? Instanced : 0u));
+        const uint32_t key = GetKey(context.GetGeometry());
+        Variant *variant = Find(key | (instanced ? Instanced : 0u));
         if (!variant || ShallWaitFor(*variant)) return;
         if (std::exchange(selected, variant) != variant) {
+            Find(key | AlphaTest); // the loader thread compiles it before anybody begins to fade
             Fill(*variant, values);
             Select(*variant);
         }

@@ -118,5 +118,43 @@ TEST(EffectVariants, ATechniqueDrawsPosedAndCutOutGeometriesWithItsValuesOrNothi
     }
 }
 
+// Draws all objects once more, green, and waits for no shaders.
+struct Copying : ExtTechnique {
+    Copying() : ExtTechnique(ext::XRay, "<Copying>", "copying") {}
+    bool Init() override {
+        if (!LoadEffect(kModel, "TShader")) return false;
+        variants_->Load(kModel, "TShader")
+            .SetMacro("DYNAMIC_GI_ENABLE", "TRUE"); // its shaders are not the objects' own
+        return true;
+    }
+    void Render(SceneContext &scene) override {
+        const RenderMethodEffect::PatientScope patient(true);
+        const GeometryPass pass;
+        for (int32_t layer = 0; layer <= UINT8_MAX; ++layer)
+            variants_->Draw(scene.GetStage(uint8_t(layer)), *params_, [](const RenderContext &) { return true; });
+    }
+};
+
+TEST(EffectVariants, WhoBeginsToFadeFindsHisShadersReady) {
+    Copying copying;
+    Stage stage;
+    ExtTechniqueRegistry::Instance().Register(copying);
+    constexpr float green[] = {0, 1, 0, 1};
+    stage.renderer.GetExtTechnique(ext::XRay, CapsCheck::Refuse)->GetParamTable()->SetVector4("EmissiveMtl", green);
+    const MaterialPtr fading = stage.Surface(kRed);
+    stage.Square(fading, 0);
+    const auto show = [&] {
+        return stage.Show([&] { stage.Queue(), stage.scene->SetExtTechnique(&copying); }).Letters(4, 1);
+    };
+    ShaderTask::Instance().SetEnabled(true);
+    for (const char *shown : {"....", "g..."}) {
+        EXPECT_EQ(show(), shown);
+        while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
+    }
+    const tests::LoaderJam jam;
+    fading->SetTransparentMode(TransparentMode::AlphaRWZ);
+    EXPECT_EQ(show(), "g...");
+}
+
 } // namespace
 } // namespace kivo::render
