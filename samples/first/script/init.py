@@ -38,9 +38,9 @@ def enter():
 def step():
     seconds = game3d.get_frame_delta() / 1000.0
     valley.step()
+    menu.step()  # early, for a mistake in what follows would keep its curtain closed
     hero.step(seconds)
     view.step(seconds)
     crates.step()
     cinema.step()
     sounds.step()
-    menu.step()
