@@ -32,24 +32,24 @@ namespace kivo::render {
     X(LightMapWeight, 85) X(ShadowColor, 86)                                                                           \
     /* and the rest. */                                                                                                \
     X(TexTransform0, 87) X(SkinBones, 88) X(SHAttribute, 89) X(PerScnInfo, 90) X(FogMode, 91)                          \
-    X(ViewOrigin, 92) X(OriginViewProjection, 93) X(HeightFogDensity, 95)                                                                                            \
+    X(ViewOrigin, 92) X(OriginViewProjection, 93) X(HeightFogDensity, 95)                                              \
     X(DynamicGi, 96) X(ScreenOpaqueMap, 97) X(VideoTexture, 98) X(VideoTextureInfo, 99)
 // clang-format on
 
 enum class ShaderSemantic : int32_t {
     None = 0,
 #define KIVO_ENUMERATOR(word, id) word = id,
-    KIVO_SHADER_SEMANTICS(KIVO_ENUMERATOR)
+    KIVO_SHADER_SEMANTICS(KIVO_ENUMERATOR) End
 #undef KIVO_ENUMERATOR
 };
 
 // Lengths of arrays by id, None included.
 inline constexpr uint32_t kMaterialSemanticCount = 18;
-inline constexpr uint32_t kSemanticCount = 100;
+inline constexpr uint32_t kSemanticCount = uint32_t(ShaderSemantic::End);
 
 // The engine fills such a parameter while it draws; no material has a value for it.
 constexpr bool IsEngineSemantic(ShaderSemantic semantic) {
-    return semantic >= ShaderSemantic::World && semantic <= ShaderSemantic::VideoTextureInfo;
+    return semantic >= ShaderSemantic::World && semantic < ShaderSemantic::End;
 }
 
 } // namespace kivo::render
