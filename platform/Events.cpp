@@ -17,8 +17,8 @@ namespace platform::detail {
 
 namespace {
 
-uint32_t s_buttons =
-    0; // SDL_BUTTON masks as of the event in hand; SDL's own state is ahead by all that it has gathered
+// SDL_BUTTON masks as of the event in hand; SDL's own state is ahead by all that it has gathered.
+uint32_t s_buttons = 0;
 
 uintptr_t HeldBits() {
     uintptr_t held = 0;
@@ -161,11 +161,9 @@ SizeKind KindNow(const WindowRecord &record) {
 // Window Maker puts the frame's corner where the client area was wanted. True when the window goes back there.
 bool CorrectFirstPlace(WindowRecord &record) {
     if (std::exchange(record.placed, true)) return false;
-    Point position = ReadPosition(record);
-    Point wanted = record.toldPosition;
-    int top = 0, left = 0;
-    SDL_GetWindowBordersSize(record.sdl, &top, &left, nullptr, nullptr);
-    if (position == wanted || position != Point{wanted.x + left, wanted.y + top}) return false;
+    const Point position = ReadPosition(record), wanted = record.toldPosition;
+    const Rect frame = GetFrameExtents(record.handle);
+    if (position == wanted || position != Point{wanted.x + frame.left, wanted.y + frame.top}) return false;
     SDL_SetWindowPosition(record.sdl, wanted.x, wanted.y);
     return true;
 }
