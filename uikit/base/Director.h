@@ -124,6 +124,7 @@ public:
     Size getWinSizeInPixels() const { return _winSizeInPoints * _contentScaleFactor; }
     Size getVisibleSize() const;
     Vec2 getVisibleOrigin() const;
+    Vec2 getPixelsPerPoint() const;
     // Pixels of a picture to a point, for the nodes that are made from now on. What is not above 0 is ignored.
     void setContentScaleFactor(float factor);
     float getContentScaleFactor() const { return _contentScaleFactor; }

@@ -42,6 +42,7 @@ void Director::onDesignResolutionChanged() {
 
 Size Director::getVisibleSize() const { return _openGLView ? _openGLView->getVisibleSize() : Size::ZERO; }
 Vec2 Director::getVisibleOrigin() const { return _openGLView ? _openGLView->getVisibleOrigin() : Vec2::ZERO; }
+Vec2 Director::getPixelsPerPoint() const { return _openGLView ? _openGLView->getPixelsPerPoint() : Vec2{1, 1}; }
 
 void Director::setContentScaleFactor(float factor) {
     if (factor > 0 && std::isnormal(factor)) _contentScaleFactor = factor;

@@ -24,8 +24,7 @@ void Touch::setTouchInfo(int id, float x, float y, double pressure, double maxPr
 
 Vec2 Touch::getLocation() const { return toWindow(_point); }
 Vec2 Touch::getMiddle() const {
-    const GLView *view = Director::getInstance()->getOpenGLView();
-    const Vec2 scale = view ? view->getPixelsPerPoint() : Vec2{1, 1};
+    const Vec2 scale = Director::getInstance()->getPixelsPerPoint();
     return getLocation() + Vec2{0.5f / scale.x, -0.5f / scale.y};
 }
 

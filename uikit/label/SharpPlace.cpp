@@ -1,7 +1,6 @@
 #include "uikit/label/SharpPlace.h"
 
 #include "uikit/base/Director.h"
-#include "uikit/base/GLView.h"
 
 namespace cocos2d {
 
@@ -9,8 +8,7 @@ Mat4 SharpPlace::follow(Mat4 transform) {
     constexpr float kStep = 0.1f;  // pixels a frame
     constexpr float kHalf = 0.49f; // texts in a row go the same way, though their places differ by rounding
     const Director &director = *Director::getInstance();
-    const GLView *view = director.getOpenGLView();
-    const Vec2 pixels = view ? view->getPixelsPerPoint() : Vec2{1, 1};
+    const Vec2 pixels = director.getPixelsPerPoint();
     const float ownSize = director.getContentScaleFactor();
     float *m = transform.m;
     const Vec2 corner{m[12] * pixels.x, m[13] * pixels.y}, size{m[0] * pixels.x, m[5] * pixels.y};

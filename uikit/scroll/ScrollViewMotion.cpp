@@ -1,6 +1,5 @@
 #include "uikit/action/Action.h"
 #include "uikit/base/Director.h"
-#include "uikit/base/GLView.h"
 #include "uikit/event/Touch.h"
 #include "uikit/scroll/ScrollView.h"
 
@@ -83,8 +82,7 @@ bool ScrollView::isFlung() const {
 }
 
 Vec2 ScrollView::getPixelSize() const {
-    const GLView *window = Director::getInstance()->getOpenGLView();
-    const Vec2 scale = window ? window->getPixelsPerPoint() : Vec2{1, 1};
+    const Vec2 scale = Director::getInstance()->getPixelsPerPoint();
     const Mat4 world = getNodeToWorldTransform();
     const auto getSize = [&](const float *axis) { return 1 / std::hypot(axis[0] * scale.x, axis[1] * scale.y); };
     return {getSize(world.m), getSize(world.m + 4)};
@@ -92,9 +90,7 @@ Vec2 ScrollView::getPixelSize() const {
 
 // On a whole pixel of the window, for there texts are sharp.
 void ScrollView::restOnPixel() {
-    const GLView *window = Director::getInstance()->getOpenGLView();
-    if (!window) return;
-    const Vec2 lowest = getLowestPosition(), scale = window->getPixelsPerPoint();
+    const Vec2 lowest = getLowestPosition(), scale = Director::getInstance()->getPixelsPerPoint();
     const Vec2 origin = convertToWorldSpace({0, 0}), step = convertToWorldSpace({1, 1}) - origin;
     Vec2 place = _inner->getPosition();
     if (scrollsAcross()) place.x = findPixel(place.x, lowest.x, origin.x * scale.x, step.x * scale.x);
