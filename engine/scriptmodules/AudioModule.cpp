@@ -5,6 +5,7 @@
 #include "engine/common/IEvent.h"
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IGame.h"
+#include "engine/game/IResFileSystem.h"
 #include "engine/python/IPython.h"
 #include "engine/python/IScriptFactory.h"
 #include "engine/script/Flag.h"
@@ -115,7 +116,7 @@ bool PlaySound(const char *file, Opt<int, audio::kSound2D> type) {
     script::IScriptFactory &factory = Require(ScriptFactory);
     audio::ISound *sound = GetAudio().CreateSound(file, uint32_t(type.value) & ~audio::kSoundLooped, GroupType::Scene);
     if (!sound) {
-        WarnAuthor("%s not found", file);
+        WarnOfSilentFile(file);
         return false;
     }
     sound->PlaySound();
@@ -253,6 +254,11 @@ constexpr Constant kConstants[] = {
 };
 
 } // namespace
+
+void WarnOfSilentFile(const char *file) {
+    const bool exists = g_interfaces.resFileSystem && g_interfaces.resFileSystem->Exists(file);
+    WarnAuthor("%s %s", file, exists ? "cannot be played" : "not found");
+}
 
 void CreateAudioModule() {
     if (PyObject *module =

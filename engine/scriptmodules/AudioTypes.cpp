@@ -36,7 +36,7 @@ void CreateSound(Sound &self, Opt<const char *> file, Opt<int, audio::kSound2D> 
     if (!file.value) return;
     const utils::ScopedMemMonitor monitor("Create sound \"%s\"", file.value);
     self.sound.reset(GetAudio().CreateSound(file, uint32_t(type.value), audio::GroupType::Scene));
-    if (!self.sound) WarnAuthor("%s not found", file.value);
+    if (!self.sound) WarnOfSilentFile(file);
 }
 
 bool InitFromRaw(Sound &self, Bytes samples, int length, int sampleRate, int channels) {

@@ -60,7 +60,7 @@ def wrong_names():
     render.set_post_process_active("blom", True)
     scene.scene_detour.get_path("peple", robot.position, robot.position)
     audio.play_event("yard/knok")
-    audio.play_sound("sounds/be.wav")
+    for name in "sounds/be.wav", "parts.txg": audio.play_sound(name)
     scene.create_light(99)
     light = scene.create_light(world.LIGHT_TYPE_POINT)
     light.enable = False
