@@ -100,7 +100,7 @@ std::string FitIntoBox(std::string_view text) {
     return fitted;
 }
 
-// Both ways to ask answer -1 when no box could be shown or it was closed without an answer.
+// -1 without an answer.
 int AskInDialog(WindowHandle owner, const std::string &text, const std::string &caption, const ButtonSet &set) {
     using namespace dialog;
     constexpr int kMargin = 20, kGap = 8, kRowHeight = 18, kLeastWidth = 240; // pixels
@@ -135,28 +135,15 @@ int AskInDialog(WindowHandle owner, const std::string &text, const std::string &
     return chosen;
 }
 
-int AskBySdl(const std::string &text, const std::string &caption, const ButtonSet &set) {
-    std::vector<SDL_MessageBoxButtonData> buttons;
-    for (MessageBoxAnswer answer : set.answers) {
-        uint32_t flags = answer == set.answers.front() ? SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT : 0;
-        if (answer == set.leave) flags |= SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT;
-        buttons.push_back({flags, static_cast<int>(answer), LabelOf(answer)});
-    }
-    const std::string fitted = FitIntoBox(text);
-    SDL_MessageBoxData box{SDL_MESSAGEBOX_ERROR | SDL_MESSAGEBOX_BUTTONS_LEFT_TO_RIGHT,
-                           nullptr,
-                           caption.c_str(),
-                           fitted.c_str(),
-                           static_cast<int>(buttons.size()),
-                           buttons.data(),
-                           nullptr};
+// False when no box could be shown.
+bool TellBySdl(const std::string &text, const std::string &caption) {
     static const int isReady = pthread_atfork(nullptr, nullptr, OnFork);
-    int chosen = -1;
     t_opens = isReady == 0;
-    const bool isAnswered = SDL_ShowMessageBox(&box, &chosen) == 0;
+    const int result =
+        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, caption.c_str(), FitIntoBox(text).c_str(), nullptr);
     t_opens = false;
     s_box.process = 0;
-    return isAnswered ? chosen : -1;
+    return result == 0;
 }
 
 } // namespace
@@ -172,7 +159,8 @@ MessageBoxAnswer ShowMessageBox(WindowHandle owner, const std::string &text, con
     const auto *record = detail::FindWindow(owner);
     const bool canAsk = !detail::IsHeadless() && !s_box.isToldToEnd;
     if (record) detail::PumpEvents();
-    int chosen = !canAsk ? -1 : record ? AskInDialog(owner, text, caption, set) : AskBySdl(text, caption, set);
+    if (canAsk && !record && TellBySdl(text, caption)) return set.leave;
+    const int chosen = canAsk && record ? AskInDialog(owner, text, caption, set) : -1;
     if (record) detail::PumpEvents(true);
     if (chosen >= 0) return static_cast<MessageBoxAnswer>(chosen);
     std::string line = caption + ": " + text + " [" + LabelOf(set.leave) + "]\n";
