@@ -95,7 +95,7 @@ void AddSmallerLevels(TextureFile &file, bool allLevels) {
 
 enum class Purpose { Drawing, Reading };
 
-TextureFile Read(const std::string &name, const std::string &path, bool allLevels, uint32_t skipped, Purpose purpose) {
+TextureFile Read(const std::string &name, const std::string &path, bool allLevels, Purpose purpose) {
     TextureFile result{.path = path};
     const game::FilePtr file = game::OpenOrReport("Texture file", result.path.c_str());
     if (!file) return result;
@@ -107,8 +107,8 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
         return result;
     }
     result.size = {int32_t(levels->GetLevel(0)->GetWidth()), int32_t(levels->GetLevel(0)->GetHeight())};
-    if (image->GetFileType() == image::ImageFileType::DDS)
-        levels->DropLevels(std::min(skipped, levels->GetLevelCount() - 1));
+    if (purpose == Purpose::Drawing && image->GetFileType() == image::ImageFileType::DDS)
+        levels->DropLevels(std::min(TextureMgr::Instance().GetSkipLevel(), levels->GetLevelCount() - 1));
     result.levels = MakeFit(levels, name, result.path);
     if (const PyramidPtr alpha = image->GetPyramid(true); alpha && result.levels)
         result.alphaLevels = MakeFit(WithAlphaAsGrey(alpha), name, result.path);
@@ -122,12 +122,11 @@ TextureFile Read(const std::string &name, const std::string &path, bool allLevel
 } // namespace
 
 TextureFile ReadTextureFile(const std::string &name, bool allLevels) {
-    const TextureMgr &textures = TextureMgr::Instance();
-    return Read(name, textures.ResolveTextureName(name), allLevels, textures.GetSkipLevel(), Purpose::Drawing);
+    return Read(name, TextureMgr::Instance().ResolveTextureName(name), allLevels, Purpose::Drawing);
 }
 
 TextureFile ReadTextureFileAgain(const std::string &path, bool allLevels) {
-    return Read(path, path, allLevels, 0, Purpose::Reading);
+    return Read(path, path, allLevels, Purpose::Reading);
 }
 
 } // namespace kivo::render
