@@ -31,18 +31,3 @@ def own_methods(owner):
 def fields_of(cls):
     """Of a value type; none for any other."""
     return cls.__doc__.strip('()').split(', ') if cls.__doc__ else []
-
-
-def name_of(cls):
-    return cls.__module__ + '.' + cls.__name__
-
-
-def listing():
-    quote = lambda names: ', '.join('`%s`' % name for name in names)
-    lines = ['- `%s`: %s' % (module.__name__, quote(own_methods(module))) for module in MODULES if own_methods(module)]
-    for cls in classes():
-        line = '- `%s%s`' % (name_of(cls), cls.__doc__ or '')
-        if cls.__base__ is not object:
-            line += ' (`%s`)' % cls.__base__.__name__
-        lines.append(line + (': ' + quote(own_methods(cls)) if own_methods(cls) else ''))
-    return '\n'.join(lines) + '\n'
