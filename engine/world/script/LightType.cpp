@@ -18,7 +18,8 @@ using math3d::Vector3;
 
 namespace {
 
-// Scripts cannot set the depth bias, and the renderer's own moves a sun's shadows away from people's feet.
+// Scripts cannot set the depth bias. The renderer's own moves a sun's shadows away from people's feet, and half of this
+// one leaves blots on their faces once the map covers 100 m.
 ILight *WithCloseShadows(ILight *light) {
     if (light && light->GetType() == LightType::Directional) light->SetShadowDepthBias(0.0002f);
     return light;
