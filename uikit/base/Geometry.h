@@ -112,4 +112,7 @@ struct Rect {
 };
 inline constexpr Rect Rect::ZERO{};
 
+// The nearest whole pixel, of which a point has so many. From a half all go the same way, though rounding moves them.
+inline float findPixel(float place, float pixels = 1) { return std::floor(place * pixels + 0.49f) / pixels; }
+
 } // namespace cocos2d

@@ -49,10 +49,9 @@ Size placeLetters(std::span<LabelLetter> letters, std::u16string_view text, cons
 }
 
 float putOnPixels(std::span<LabelLetter> letters, float pixels) {
-    constexpr float kHalf = 0.49f; // letters in a row go the same way, though their places differ by rounding
-    const auto round = [pixels](float place) { return std::floor(place * pixels + kHalf) / pixels; };
-    const float height = letters.empty() ? 0 : letters[0].position.y, rest = height - round(height);
-    for (LabelLetter &letter : letters) letter.position = {round(letter.position.x), round(letter.position.y - rest)};
+    const float height = letters.empty() ? 0 : letters[0].position.y, rest = height - findPixel(height, pixels);
+    for (LabelLetter &letter : letters)
+        letter.position = {findPixel(letter.position.x, pixels), findPixel(letter.position.y - rest, pixels)};
     return rest;
 }
 

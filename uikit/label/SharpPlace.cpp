@@ -5,8 +5,7 @@
 namespace cocos2d {
 
 Mat4 SharpPlace::follow(Mat4 transform) {
-    constexpr float kStep = 0.1f;  // pixels a frame
-    constexpr float kHalf = 0.49f; // texts in a row go the same way, though their places differ by rounding
+    constexpr float kStep = 0.1f; // pixels a frame
     const Director &director = *Director::getInstance();
     const Vec2 pixels = director.getPixelsPerPoint();
     const float ownSize = director.getContentScaleFactor();
@@ -17,7 +16,7 @@ Mat4 SharpPlace::follow(Mat4 transform) {
     _moves = std::exchange(_corner, corner) != corner && (_moves || !isNew);
     const float reach = _moves ? 0 : isNew ? 1 : kStep;
     const auto approach = [&](float &shift, float place) {
-        const float wanted = canBeSharp ? std::floor(place + kHalf) - place : 0;
+        const float wanted = canBeSharp ? findPixel(place) - place : 0;
         shift += std::clamp(wanted - shift, -reach, reach);
     };
     approach(_shift.x, corner.x);

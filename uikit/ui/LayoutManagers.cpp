@@ -1,5 +1,7 @@
 #include "uikit/ui/LayoutManagers.h"
 
+#include "uikit/base/Director.h"
+#include "uikit/ui/LabelWidget.h"
 #include "uikit/ui/LayoutParameter.h"
 #include "uikit/ui/Widget.h"
 
@@ -35,11 +37,16 @@ constexpr Sides kAlignments[] = {
 // clang-format on
 static_assert(std::size(kAlignments) == size_t(Align::LOCATION_BELOW_RIGHTALIGN) + 1);
 
-// In the middle on a whole point, for between two pictures are blurred.
 float findLowEdge(Side side, float frameLow, float frameHigh, float length, float lowMargin, float highMargin) {
-    if (side == kMiddle) return std::floor((frameLow + lowMargin + frameHigh - highMargin - length) / 2);
+    if (side == kMiddle) return (frameLow + lowMargin + frameHigh - highMargin - length) / 2;
     if (side == kLow || side == kAboveHigh) return (side == kLow ? frameLow : frameHigh) + lowMargin;
     return (side == kHigh ? frameHigh : frameLow) - highMargin - length;
+}
+
+// On a whole pixel, for between two pictures are blurred. A text goes there by itself, where it is drawn.
+float sharpen(const Widget &widget, float place) {
+    const bool isText = dynamic_cast<const LabelWidget *>(&widget);
+    return isText ? place : findPixel(place, Director::getInstance()->getContentScaleFactor());
 }
 
 // Answers the widget's room, with its margins.
@@ -47,9 +54,11 @@ Rect place(Widget &widget, Sides sides, const Rect &frame) {
     const Margin margin = widget.getLayoutParameter() ? widget.getLayoutParameter()->getMargin() : Margin();
     widget.setPosition(Vec2::ZERO); // so that nothing of the old place, which may be no number, comes into the new
     const auto [offset, size] = widget.getFootprint();
-    const Rect area({findLowEdge(sides.x, frame.getMinX(), frame.getMaxX(), size.width, margin.left, margin.right),
-                     findLowEdge(sides.y, frame.getMinY(), frame.getMaxY(), size.height, margin.bottom, margin.top)},
-                    size);
+    Vec2 corner{findLowEdge(sides.x, frame.getMinX(), frame.getMaxX(), size.width, margin.left, margin.right),
+                findLowEdge(sides.y, frame.getMinY(), frame.getMaxY(), size.height, margin.bottom, margin.top)};
+    if (sides.x == kMiddle) corner.x = sharpen(widget, corner.x);
+    if (sides.y == kMiddle) corner.y = sharpen(widget, corner.y);
+    const Rect area(corner, size);
     widget.setPosition(area.origin - offset);
     return Rect::fromEdges(area.getMinX() - margin.left, area.getMinY() - margin.bottom, area.getMaxX() + margin.right,
                            area.getMaxY() + margin.top);

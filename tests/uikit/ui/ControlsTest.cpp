@@ -5,6 +5,7 @@
 #include "uikit/ui/CheckBox.h"
 #include "uikit/ui/ImageView.h"
 #include "uikit/ui/Layout.h"
+#include "uikit/ui/LayoutParameter.h"
 #include "uikit/ui/ObjectFactory.h"
 #include "uikit/ui/Slider.h"
 #include "uikit/ui/Text.h"
@@ -192,7 +193,7 @@ TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
     EXPECT_EQ(late->getContentSize(), (Size{4, 4}));
 }
 
-TEST_F(ControlsTest, AButtonsTitleStandsWhereATextInItsMiddleDoes) {
+TEST_F(ControlsTest, WhatAButtonOrAPanelHasInItsMiddleStandsWhereATextThereDoes) {
     for (const float scale : {1.f, 1.5f})
         for (float size = 12; size < 20; ++size) {
             Director::getInstance()->setContentScaleFactor(scale);
@@ -202,17 +203,25 @@ TEST_F(ControlsTest, AButtonsTitleStandsWhereATextInItsMiddleDoes) {
             button->setTitleFontSize(size);
             button->setTitleText("Go");
             button->ignoreContentAdaptWithSize(false);
-            for (Widget *widget : {(Widget *)button, (Widget *)Text::create("Go", kSans, size)}) {
+            Layout *panel = RelativeBox::create();
+            panel->setAnchorPoint({0.5f, 0.5f});
+            Text *inside = Text::create("Go", kSans, size);
+            auto *middle = RelativeLayoutParameter::create();
+            middle->setAlign(RelativeLayoutParameter::RelativeAlign::CENTER_IN_PARENT);
+            inside->setLayoutParameter(middle);
+            panel->addChild(inside);
+            for (Widget *widget : {(Widget *)button, (Widget *)panel, (Widget *)Text::create("Go", kSans, size)}) {
                 widget->setScale(scale);
                 widget->setPosition(100, 60);
                 scene->addChild(widget);
             }
-            button->setContentSize({80, 40});
+            for (Widget *widget : {(Widget *)button, (Widget *)panel}) widget->setContentSize({80, 40});
             draw();
             const auto letters = renderer.draws.at(0).getVertices<V3F_C4B_T2F>();
-            for (size_t i = 0, half = letters.size() / 2; i < half; ++i) {
-                EXPECT_EQ(letters[i].vertices.x, letters[half + i].vertices.x) << scale << " " << size;
-                EXPECT_EQ(letters[i].vertices.y, letters[half + i].vertices.y) << scale << " " << size;
+            for (size_t i = 0, third = letters.size() / 3; i < 2 * third; ++i) {
+                const auto &wanted = letters[2 * third + i % third];
+                EXPECT_EQ(letters[i].vertices.x, wanted.vertices.x) << scale << " " << size;
+                EXPECT_EQ(letters[i].vertices.y, wanted.vertices.y) << scale << " " << size;
             }
             EXPECT_FALSE(letters.empty());
         }

@@ -86,6 +86,11 @@ TEST_F(LayoutTest, RelativePlacesGoByTheEdgesAndByNeighboursThatComeLater) {
         ASSERT_EQ(middle->getBoundingBox().origin, (Vec2{89, 46}));
         EXPECT_EQ(widget->getBoundingBox().origin, corner) << int(align);
     }
+    Director::getInstance()->setContentScaleFactor(1.5f); // then it is a whole pixel
+    Layout *box = show(RelativeBox::create(), {201, 101});
+    const Widget *middle = addRelative(box, "", Align::CENTER_IN_PARENT);
+    box->forceDoLayout();
+    EXPECT_EQ(middle->getBoundingBox().origin * 1.5f, (Vec2{134, 70}));
 }
 
 TEST_F(LayoutTest, OfACircleOneStaysAndSoDoesAWidgetWhoseNeighbourIsMissing) {
