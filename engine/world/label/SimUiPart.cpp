@@ -41,8 +41,14 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
                   down = isTurned ? Vector2{0, 1} : image.vertical;
     const float width = size.x * scale.x * place.scale.x, height = size.y * scale.y * place.scale.y;
     Vector2 begin{-align.x * width, -align.y * height};
-    // The middle of an odd size lies between two pixels.
-    if (!isTurned && place.scale == Vector2{1, 1}) begin = {std::floor(begin.x), std::floor(begin.y)};
+    // An odd size that is centred lies half a pixel too far to be sharp, and so does what begins at its edge. Scaled
+    // parts may have any edges, and stay between each other's.
+    const auto findHalf = [isTurned](float corner, float length, float own) {
+        const bool isWhole = !isTurned && length == own && own == std::floor(own);
+        return isWhole && corner - std::floor(corner) == 0.5f ? 0.5f : 0.f;
+    };
+    begin.x -= findHalf(position.x + begin.x, width, size.x);
+    begin.y -= findHalf(position.y + begin.y, height, size.y);
     const Rect box{begin.x + across.x * width, begin.y + down.x * height, begin.x + across.y * width,
                    begin.y + down.y * height};
     const Vector2 pivot{place.anchor.x + place.scale.x * position.x, place.anchor.y + place.scale.y * position.y};

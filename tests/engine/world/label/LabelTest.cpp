@@ -198,8 +198,14 @@ TEST_F(Labels, WhatIsBetweenPixelsIsAsSharpAsOnThem) {
     panel.SetUiSize(1, {7, 5});
     const std::vector centred = look(0, 0);
     panel.SetUiAlign(1, {0, 0});
+    for (const math3d::Vector2 corner : {math3d::Vector2{-4, -3}, {-3.5f, -2.5f}}) { // or half its size away
+        panel.SetUiPos(1, corner);
+        EXPECT_TRUE(look(0, 0) == centred) << corner.x;
+    }
+    panel.SetUiScale(1, {2, 2}); // then it stays between its neighbours, which may begin anywhere
+    const std::vector scaled = look(0, 0);
     panel.SetUiPos(1, {-4, -3});
-    EXPECT_TRUE(look(0, 0) == centred);
+    EXPECT_FALSE(look(0, 0) == scaled);
 }
 
 TEST_F(Labels, APanelStaysAtItsNodeAtAnyRenderRate) {
