@@ -124,7 +124,8 @@ void Label::updateQuads() {
         }
         _batches.add(*letter.texture, quad);
     }
-    _batches.end(LabelEffects::listCopies(_settings.effects, getLetterKind(), _quadsTint.toColor3B()));
+    _batches.end(LabelEffects::listCopies(_settings.effects, getLetterKind(), _quadsTint.toColor3B(),
+                                          !_batches.areAntiAliased()));
 }
 
 // --- The frame

@@ -16,6 +16,7 @@ constexpr const char *kLetterPrograms[] = {GLProgram::SHADER_NAME_LABEL_NORMAL, 
                                            GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_NORMAL,
                                            GLProgram::SHADER_NAME_LABEL_DISTANCEFIELD_GLOW};
 constexpr float kGlowReach = 3; // points, for fonts whose letters have no glow of their own
+constexpr int kWidestDisc = 4;  // points: it takes many copies
 
 Color4B withoutAlpha(const Color4B &color) { return Color4B(color.toColor3B(), 0); }
 
@@ -37,6 +38,15 @@ void addRing(std::vector<LetterBatches::Copy> &copies, float radius, const Color
         const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
         copies.push_back({Vec2{std::cos(angle), std::sin(angle)} * radius, color});
     }
+}
+
+// Of whole texels, for letters with hard ones.
+void addDisc(std::vector<LetterBatches::Copy> &copies, float radius, const Color4B &color) {
+    const float texels = Director::getInstance()->getContentScaleFactor(); // to a point
+    const float reach = std::max(findPixel(radius * texels), 1.f);
+    for (float y = -reach; y <= reach; ++y)
+        for (float x = -reach; x <= reach; ++x)
+            if (const Vec2 offset{x, y}; offset.length() < reach + 0.5f) copies.push_back({offset / texels, color});
 }
 
 } // namespace
@@ -85,12 +95,13 @@ void LabelEffects::setColors(const Settings &settings, const Color4B &text, uint
 // --- Letters
 
 std::vector<LetterBatches::Copy> LabelEffects::listCopies(const Settings &settings, Letters letters,
-                                                          const Color3B &tint) {
+                                                          const Color3B &tint, bool areHard) {
     std::vector<LetterBatches::Copy> copies;
     if (settings.shadow) copies.push_back(*settings.shadow);
     if (letters != Letters::Pictures) return copies;
     const Color4B color = settings.color.tinted(Color4B(tint));
-    if (settings.kind == Kind::Outline) addRing(copies, float(settings.outlineSize), color);
+    const bool isDisc = areHard && settings.outlineSize <= kWidestDisc;
+    if (settings.kind == Kind::Outline) (isDisc ? addDisc : addRing)(copies, float(settings.outlineSize), color);
     if (settings.kind == Kind::Glow)
         for (const float radius : {kGlowReach, kGlowReach / 2})
             addRing(copies, radius, Color4B(color.toColor3B(), uint8_t(color.a / 7)));
@@ -121,12 +132,12 @@ void LabelEffects::drawAsPicture(LetterBatches &letters, bool haveChanged, const
         picture->begin();
         draw(letters, *picture, renderer, Mat4::createTranslation(-corner.x, -corner.y, 0), flags);
         picture->end();
-        picture->getSprite()->getTexture()->setAntiAliasTexParameters();
         picture->getSprite()->setAnchorPoint(Vec2::ZERO);
         picture->getSprite()->setPosition(corner);
         _picture = picture;
     }
     Sprite &sprite = *_picture->getSprite();
+    sprite.getTexture()->setAntiAliased(letters.areAntiAliased()); // hard letters stay so
     sprite.setGLProgramState(_pictureState);
     sprite.setOpacity(label.getDisplayedOpacity());
     sprite.setGlobalZOrder(label.getGlobalZOrder());

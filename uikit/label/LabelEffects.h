@@ -56,7 +56,8 @@ public:
         return _pictureState || (letters == Letters::Pictures && settings.kind != Kind::None && opacity < 255);
     }
     // The shadow, and what stands for an effect that the letters have not in them; that is tinted.
-    static std::vector<LetterBatches::Copy> listCopies(const Settings &settings, Letters letters, const Color3B &tint);
+    static std::vector<LetterBatches::Copy> listCopies(const Settings &settings, Letters letters, const Color3B &tint,
+                                                       bool areHard);
 
     void draw(LetterBatches &letters, const Node &label, IRenderer &renderer, const Mat4 &transform, uint32_t flags);
     // The same by way of a texture. That is drawn anew when the letters have changed.

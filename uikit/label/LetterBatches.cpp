@@ -68,6 +68,10 @@ void LetterBatches::end(std::span<const Copy> copies) {
     _bounds = Rect::fromEdges(low.x, low.y, high.x, high.y);
 }
 
+bool LetterBatches::areAntiAliased() const {
+    return std::ranges::any_of(_batches, [](const auto &batch) { return batch->texture->isAntiAliased(); });
+}
+
 void LetterBatches::draw(IRenderer &renderer, float globalOrder, const States &states, const Mat4 &transform,
                          uint32_t flags) {
     if (_batches.empty()) return;

@@ -34,6 +34,7 @@ public:
     void end(std::span<const Copy> copies);
     // Of all quads.
     const Rect &getBounds() const { return _bounds; }
+    bool areAntiAliased() const;
 
     // One command for each texture and state; none when all is outside the window. Hot.
     void draw(IRenderer &renderer, float globalOrder, const States &states, const Mat4 &transform, uint32_t flags);

@@ -107,6 +107,8 @@ public:
     // --- Sampling
 
     void setTexParameters(const TexParams &params);
+    bool isAntiAliased() const { return _antialiasEnabled; }
+    void setAntiAliased(bool on);
     void setAliasTexParameters() { setAntiAliased(false); }
     void setAntiAliasTexParameters() { setAntiAliased(true); }
     void generateMipmap();
@@ -120,7 +122,6 @@ public:
 private:
     void adopt(std::shared_ptr<hal::Texture2D> texture, PixelFormat format, int pixelsWide, int pixelsHigh);
     void upload(int level, int x, int y, int width, int height, const void *data);
-    void setAntiAliased(bool on);
 
     static inline PixelFormat s_defaultAlphaPixelFormat = PixelFormat::AUTO;
 

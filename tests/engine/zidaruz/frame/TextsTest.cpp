@@ -129,6 +129,14 @@ const Row kRows[] = {
          label->enableOutline(kBlue, 1);
          return label;
      }},
+    {"outlined hard bitmap",
+     [] {
+         Label *label = Label::createWithBMFont("letters.fnt", "ab");
+         label->getLetter(0)->getTexture()->setAliasTexParameters();
+         label->enableOutline(kBlue, 1);
+         label->setScale(4);
+         return label;
+     }},
     {"markup",
      [] {
          Label *label = Label::createWithTTF("#KMg, #RIo", kSans, 20);
