@@ -11,7 +11,8 @@ Mat4 SharpPlace::follow(Mat4 transform) {
     const float ownSize = director.getContentScaleFactor();
     float *m = transform.m;
     const Vec2 corner{m[12] * pixels.x, m[13] * pixels.y}, size{m[0] * pixels.x, m[5] * pixels.y};
-    const bool canBeSharp = size.distance({ownSize, ownSize}) < 0.001f && std::isfinite(corner.length());
+    const float zoom = std::max(std::round(size.x / ownSize), 1.f) * ownSize; // of a font with hard pixels
+    const bool canBeSharp = size.distance({zoom, zoom}) < 0.001f && std::isfinite(corner.length());
     const bool isNew = std::exchange(_isNew, false);
     _moves = std::exchange(_corner, corner) != corner && (_moves || !isNew);
     const float reach = _moves ? 0 : isNew ? 1 : kStep;

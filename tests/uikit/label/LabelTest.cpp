@@ -286,6 +286,11 @@ TEST_F(Labels, LettersLieOnWholePixelsOfTheirTextWhateverSetsThem) {
         {"line height", [](Label *label) { label->setLineHeight(21); }},
         {"kerning", [](Label *label) { label->setAdditionalKerning(1); }},
         {"markup", [](Label *label) { label->setRichMode(true); }},
+        {"zoom",
+         [](Label *label) {
+             label->setScale(3 * 1.25f);
+             label->setPosition(10.5f, 20.5f);
+         }},
     };
     for (const auto &[name, change] : cases) {
         scene->removeAllChildren();
