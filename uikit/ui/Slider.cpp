@@ -28,7 +28,7 @@ void Slider::onSizeChanged() {
     const Vec2 middle = Vec2{getContentSize().width, getContentSize().height} / 2;
     const float pixels = Director::getInstance()->getContentScaleFactor(), half = _pictures[kBall].getSize().width / 2;
     const float corner = middle.x * (float(_percent) / 50 - 1) - half;
-    placeUnstretched(_pictures[kBall], {middle.x + std::round(corner * pixels) / pixels + half, middle.y});
+    placeUnstretched(_pictures[kBall], {middle.x + findPixel(corner, pixels) + half, middle.y});
 }
 
 // A thin bar is as easy to hit as its ball is high.

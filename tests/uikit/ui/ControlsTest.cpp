@@ -102,10 +102,14 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
     EXPECT_EQ(slider->getPercent(), 50);
     lift({201.5f, 101});
     slider->setContentSize({50, 2});
-    slider->setPercent(25);
-    draw();
-    const float left = renderer.draws.back().getVertices<V3F_C4B_T2F>()[0].vertices.x;
+    const auto findBall = [&](int percent) {
+        slider->setPercent(percent);
+        draw();
+        return renderer.draws.back().getVertices<V3F_C4B_T2F>()[0].vertices.x;
+    };
+    const float right = findBall(75), left = findBall(25);
     EXPECT_EQ(left, std::round(left)) << "the ball is sharp";
+    EXPECT_EQ(right - left, 25) << "goes evenly";
     press({112.9f, 101});
     EXPECT_EQ(slider->getPercent(), 25) << "and stays where it is taken";
 }
