@@ -65,7 +65,8 @@ void NewGlyphs_FreeType(benchmark::State &state) {
     FT_New_Face(library, platform::FindFont(kFace, false, false)->path.c_str(), 0, &face);
     FT_Set_Pixel_Sizes(face, 0, FT_UInt(state.range() * 96 / 72));
     for (auto _ : state)
-        for (char16_t code = kFirstNew; code < kFirstNew + kNewCount; ++code) FT_Load_Char(face, code, FT_LOAD_RENDER);
+        for (char16_t code = kFirstNew; code < kFirstNew + kNewCount; ++code)
+            FT_Load_Char(face, code, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT);
     FT_Done_FreeType(library);
 }
 BENCHMARK(NewGlyphs_FreeType)->Arg(12)->Arg(24);

@@ -40,7 +40,7 @@ void FreeTypeRenders(benchmark::State &state) {
     const auto face = FontFace::open(kFont);
     FT_Set_Pixel_Sizes(face->get(), 0, kSize);
     for (auto _ : state)
-        for (const char16_t code : kit.letters) FT_Load_Char(face->get(), code, FT_LOAD_RENDER);
+        for (const char16_t code : kit.letters) FT_Load_Char(face->get(), code, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT);
 }
 BENCHMARK(FreeTypeRenders);
 

@@ -156,9 +156,9 @@ bool FontFreeType::loadGlyph(char16_t code, GlyphBitmap &glyph) {
     const FT_UInt index = _size ? _face->getGlyph(isTab ? u' ' : code) : 0;
     if (index == 0) return false;
     FT_Activate_Size(_size);
-    // Hinting fits a letter to one size, and so spoils one that is scaled.
-    if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | (_style.distanceField ? FT_LOAD_NO_HINTING : 0)) != 0)
-        return false;
+    // Hinting fits a letter to one size, and so spoils one that is scaled. Only the light kind keeps a font's weight.
+    const int32_t hinting = _style.distanceField ? FT_LOAD_NO_HINTING : FT_LOAD_TARGET_LIGHT;
+    if (FT_Load_Glyph(face, index, FT_LOAD_NO_BITMAP | hinting) != 0) return false;
 
     const FT_GlyphSlot slot = face->glyph; // loading has measured its bitmap
     glyph.advance = toPixels(slot->advance.x) * (isTab ? 4 : 1);

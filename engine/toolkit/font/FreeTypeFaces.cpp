@@ -96,8 +96,9 @@ FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {
 }
 
 std::shared_ptr<FontGlyph> FreeTypeFaces::Render(FT_FaceRec_ *face, uint32_t glyphIndex, ImitatedStyle style) {
-    // Only outlines can be slanted.
-    if (FT_Load_Glyph(face, glyphIndex, style.italic ? FT_LOAD_NO_BITMAP : FT_LOAD_DEFAULT) != 0) return nullptr;
+    // Only outlines can be slanted. A font's own hints would make it half bold in some sizes.
+    const int32_t flags = FT_LOAD_TARGET_LIGHT | (style.italic ? FT_LOAD_NO_BITMAP : 0);
+    if (FT_Load_Glyph(face, glyphIndex, flags) != 0) return nullptr;
     FT_GlyphSlot slot = face->glyph;
     if (style.bold) FT_GlyphSlot_Embolden(slot);
     if (style.italic) FT_GlyphSlot_Oblique(slot);

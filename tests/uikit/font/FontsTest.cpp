@@ -177,6 +177,15 @@ TEST_F(Fonts, LettersThatReachBeyondTheirLineAreDrawnWhole) {
     EXPECT_GT(lower, 0);
 }
 
+TEST_F(Fonts, ATextIsAsBoldInOneSizeAsInTheNext) {
+    const auto getBoldness = [](int size) {
+        float ink = 0;
+        for (const Color4B pixel : Device::getTextureDataForText("Hamburgefonts", {kSans, size}).pixels) ink += pixel.a;
+        return ink / float(size * size);
+    };
+    for (int size = 12; size < 40; ++size) EXPECT_NEAR(getBoldness(size) / getBoldness(size + 1), 1, 0.1) << size;
+}
+
 TEST_F(Fonts, ATextThatChangesLoadsNoLetterAnew) {
     Label &label = *Label::createWithSystemFont("", kSans, 20);
     LabelNew &plain = *LabelNew::create("", kSans, 20);

@@ -94,7 +94,7 @@ TEST_F(Labels, ATabIsAsWideAsFourBlanks) {
 }
 
 TEST_F(Labels, ASystemTextReachesBeyondItsBoxWhereItsLettersDo) {
-    for (const auto &[text, above, below] : {std::tuple("H", 0, 0), {"ẤH", 2, 0}, {"Ấ_", 2, 1}}) {
+    for (const auto &[text, above, below] : {std::tuple("H", 0, 0), {"ẤH", 1, 0}, {"Ấ_", 1, 1}}) {
         scene->removeAllChildren();
         const Size size = show(Label::createWithSystemFont(text, kSans, 20))->getContentSize();
         show(LabelNew::create(text, kSans, 20));
