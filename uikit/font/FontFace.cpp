@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include <harfbuzz/hb-ft.h>
 
 namespace cocos2d {
 
@@ -35,6 +36,7 @@ bool isFileOfMachine(const std::string &name) {
 } // namespace
 
 FontFace::~FontFace() {
+    hb_font_destroy(_shaper);
     if (_face) FT_Done_Face(_face);
 }
 
@@ -43,6 +45,33 @@ bool FontFace::hasOnlySymbols() const { return _face->charmap && _face->charmap-
 unsigned FontFace::getGlyph(char16_t code) const {
     const FT_UInt glyph = FT_Get_Char_Index(_face, code);
     return glyph || !hasOnlySymbols() || code > 0xFF ? glyph : FT_Get_Char_Index(_face, 0xF000u + code);
+}
+
+// FreeType knows only the old table, which most fonts of today lack. The letters are set with and without, for a font
+// may also put other signs in their place.
+int FontFace::getKerning(char16_t first, char16_t second) {
+    if (!_shaper) {
+        hb_face_t *tables = hb_ft_face_create(_face, nullptr);
+        _shaper = hb_font_create(tables);
+        hb_face_destroy(tables);
+    }
+    const uint16_t letters[]{first, second};
+    const auto measure = [&](bool isKerned) {
+        hb_buffer_t *pair = hb_buffer_create();
+        hb_buffer_add_utf16(pair, letters, 2, 0, 2);
+        hb_buffer_set_direction(pair, HB_DIRECTION_LTR);
+        hb_buffer_guess_segment_properties(pair);
+        const hb_feature_t kerning{HB_TAG('k', 'e', 'r', 'n'), isKerned, HB_FEATURE_GLOBAL_START,
+                                   HB_FEATURE_GLOBAL_END};
+        hb_shape(_shaper, pair, &kerning, 1);
+        unsigned count = 0;
+        const hb_glyph_position_t *places = hb_buffer_get_glyph_positions(pair, &count);
+        int width = 0;
+        for (unsigned i = 0; i < count; ++i) width += places[i].x_advance;
+        hb_buffer_destroy(pair);
+        return width;
+    };
+    return measure(true) - measure(false);
 }
 
 FacePtr FontFace::load(const std::string &path, int index, bool isOfMachine) {

@@ -6,6 +6,7 @@
 #include <string>
 
 struct FT_FaceRec_;
+struct hb_font_t;
 
 namespace cocos2d {
 
@@ -29,6 +30,8 @@ public:
     // The number of its glyph; 0 when there is none.
     unsigned getGlyph(char16_t code) const;
     bool hasCharacter(char16_t code) const { return getGlyph(code) != 0; }
+    // What two letters stand farther apart than by their advances, in the font's own units.
+    int getKerning(char16_t first, char16_t second);
 
 private:
     // Older fonts of symbols know no Unicode. They have a symbol for each letter, at its own code or from U+F000 on.
@@ -37,6 +40,7 @@ private:
 
     Data _bytes; // of a game's file; FreeType reads them as it goes
     FT_FaceRec_ *_face = nullptr;
+    hb_font_t *_shaper = nullptr; // once it is asked for
 };
 
 } // namespace cocos2d

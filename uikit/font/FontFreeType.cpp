@@ -101,13 +101,16 @@ RefPtr<FontAtlas> FontFreeType::createFontAtlas() { return makeRef<FontAtlas>(*t
 
 int FontFreeType::getKerning(char16_t first, char16_t second) {
     const FT_Face face = _face->get();
-    if (!_size || !FT_HAS_KERNING(face)) return 0;
+    if (!_size) return 0;
     if (_kernings.size() >= kMostKernings) _kernings.clear();
     const auto [entry, isNew] = _kernings.try_emplace(makePairKey(first, second));
     if (isNew) {
         FT_Activate_Size(_size);
         FT_Vector kerning{};
-        FT_Get_Kerning(face, _face->getGlyph(first), _face->getGlyph(second), FT_KERNING_DEFAULT, &kerning);
+        if (FT_HAS_KERNING(face))
+            FT_Get_Kerning(face, _face->getGlyph(first), _face->getGlyph(second), FT_KERNING_DEFAULT, &kerning);
+        else
+            kerning.x = FT_MulFix(_face->getKerning(first, second), _size->metrics.x_scale);
         entry->second = toPixels(kerning.x);
     }
     return entry->second;

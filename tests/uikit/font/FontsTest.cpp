@@ -81,7 +81,10 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
     ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
     std::filesystem::copy_file(path, "own.ttf");
     folder.Write("cut.ttf", folder.Read("own.ttf").substr(0, 300));
-    for (const std::string &name : {path, std::string("own.ttf"), std::string(kSans)}) {
+    std::string today = folder.Read("own.ttf"); // fonts of today have no such table, and keep their kerning in another
+    today.replace(today.find("kern"), 4, "kerm");
+    folder.Write("today.ttf", today);
+    for (const std::string &name : {path, std::string("own.ttf"), std::string(kSans), std::string("today.ttf")}) {
         const RefPtr font = FontFreeType::get(name, 20);
         ASSERT_TRUE(font) << name;
         EXPECT_EQ(std::tuple(font->getFontMaxHeight(), font->getFontAscender(), font->getKerning('A', 'V')),
