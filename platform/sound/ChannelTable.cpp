@@ -7,8 +7,9 @@ namespace platform::sound {
 
 static constexpr float kLowestPitch = 1.0f / 1024, kHighestPitch = 255;
 // A game that starts a song and then loads for seconds has it heard meanwhile: once nothing has joined its frame for a
-// while, and in any case after the second time.
-static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300);
+// while, and in any case after the second time. Layers of a music may come one by one from a slow disk, but a button
+// that loads a level is to click at once.
+static constexpr std::chrono::milliseconds kLongestPause(100), kLongestWait(300), kPauseAfterClick(15);
 
 static uint32_t MakeSource(ALint resampler) {
     ALuint source = 0;
@@ -63,7 +64,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.stream = std::move(stream);
     slot.playback = playback;
     slot.isHeld = IsHeld(slot);
-    slot.frame = JoinFrame();
+    slot.frame = JoinFrame(slot);
     slot.pace = {};
     slot.isRunning = slot.isHushed = slot.isHeard = false;
     slot.place = 0;
@@ -209,9 +210,9 @@ void ChannelTable::ApplyLevels(Slot &slot) {
     const Playback &playback = slot.playback;
     if (const bool isHeld = IsHeld(slot); isHeld != slot.isHeld) {
         slot.isHeld = isHeld;
-        slot.frame = JoinFrame();
+        slot.frame = JoinFrame(slot);
     }
-    if (playback.pitch != slot.pitch) JoinFrame();
+    if (playback.pitch != slot.pitch) JoinFrame(slot);
     if (!slot.source) return;
     ApplyGain(slot);
     alSourcef(slot.source, AL_ROLLOFF_FACTOR, rolloff_);
@@ -270,9 +271,12 @@ bool ChannelTable::IsHeld(const Slot &slot) const {
     return isHeld;
 }
 
-uint64_t ChannelTable::JoinFrame() {
-    lastJoined_ = std::chrono::steady_clock::now();
-    if (!std::exchange(isFrameOpen_, true)) firstJoined_ = lastJoined_;
+uint64_t ChannelTable::JoinFrame(const Slot &slot) {
+    const Sound &sound = *slot.sound;
+    const bool isClick = sound.samples && !sound.mode.isLooped && sound.GetLength() <= 1000;
+    const auto now = std::chrono::steady_clock::now();
+    if (!std::exchange(isFrameOpen_, true)) firstJoined_ = frameEnd_ = now;
+    frameEnd_ = std::max(frameEnd_, now + (isClick ? kPauseAfterClick : kLongestPause));
     return frame_;
 }
 
@@ -391,7 +395,7 @@ void ChannelTable::KeepUp(std::stop_token stop) {
     room_.Glide();
     std::unique_lock lock(mutex_);
     const auto now = std::chrono::steady_clock::now();
-    if (isFrameOpen_ && (now - lastJoined_ > kLongestPause || now - firstJoined_ > kLongestWait)) CloseFrame();
+    if (isFrameOpen_ && (now > frameEnd_ || now - firstJoined_ > kLongestWait)) CloseFrame();
     for (bool hasFed = true; hasFed && !stop.stop_requested();) {
         Settle();
         DestroyFaded(lock);

@@ -117,7 +117,7 @@ private:
     void DropFaded();
     void DestroyFaded(std::unique_lock<std::mutex> &lock);
     void Rest(Slot &slot);
-    uint64_t JoinFrame();
+    uint64_t JoinFrame(const Slot &slot);
     void CloseFrame();
     bool IsReady(uint64_t frame) const;
     void Settle();
@@ -139,7 +139,7 @@ private:
 
     uint64_t frame_ = 1;
     bool isFrameOpen_ = false; // something waits for its end
-    std::chrono::steady_clock::time_point firstJoined_, lastJoined_;
+    std::chrono::steady_clock::time_point firstJoined_, frameEnd_;
     uint64_t pacedFrames_ = 0; // the mixer's
 
     std::atomic<int> busyCount_ = 0; // with those that are leaving or have faded

@@ -32,7 +32,7 @@ public:
     // Once a frame.
     void Update();
     // What has been started, held and let go since the last one is heard from here on, together. While this does not
-    // come it waits for a tenth of a second.
+    // come it waits for a tenth of a second, and a click for less.
     void EndFrame();
     // Without an output: the next samples, in the mixer's rate and channels.
     void Render(std::span<int16_t> samples);

@@ -27,10 +27,11 @@ protected:
             folder.Write(sign > 0 ? "noise.wav" : "inverse.wav", WavFile::Of(0.9, wave, 2).Bytes());
         }
     }
-    Channel Play(const char *path, float longestKept) {
+    Channel Play(const char *path, float longestKept, bool isLooped = true) {
         SoundPtr sound;
         Channel channel;
-        EXPECT_EQ(LoadSound(kFileCallbacks, {path}, {.isLooped = true, .longestKept = longestKept}, sound), Result::Ok);
+        const SoundMode mode{.isLooped = isLooped, .longestKept = longestKept};
+        EXPECT_EQ(LoadSound(kFileCallbacks, {path}, mode, sound), Result::Ok);
         EXPECT_EQ(table.Play(sound, {}, channel), Result::Ok);
         return channel;
     }
@@ -144,6 +145,12 @@ TEST_F(ChannelTableTest, AFrameWithoutAnEndIsHeard) {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_GT(level, 0);
+}
+
+TEST_F(ChannelTableTest, AClickDoesNotWaitForTheLoadThatFollows) {
+    Play("noise.wav", INFINITY, false);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_GT(Hear(1).Left(), 0);
 }
 
 } // namespace
