@@ -15,6 +15,7 @@
 #include "engine/game/modules/InterfaceMgr.h"
 #include "engine/game/modules/LibraryMgr.h"
 #include "engine/utils/xml/XmlFields.h"
+#include "platform/Desktop.h"
 #include "platform/Files.h"
 #include "platform/Window.h"
 
@@ -124,7 +125,10 @@ bool Client2::InitWindow() {
     window.y = corner.y;
     if (!window_->Init(window)) return false;
 
-    if (const std::string title = xml::String(client, "Title"); !title.empty()) window_->SetTitle(title);
+    if (const std::string title = xml::String(client, "Title"); !title.empty()) {
+        window_->SetTitle(title);
+        platform::SetProgramName(title);
+    }
     window_->SetWindowListener(std::make_shared<WindowDelegate>(*this));
     return true;
 }

@@ -47,6 +47,8 @@ bool IsProgramInstalled(const char *name) {
 
 } // namespace
 
+void SetProgramName(const std::string &name) { SDL_SetHint(SDL_HINT_APP_NAME, name.c_str()); }
+
 bool SetClipboardText(const std::string &text) {
     return detail::StartVideo() && SDL_SetClipboardText(text.c_str()) == 0;
 }

@@ -7,6 +7,10 @@
 
 namespace platform {
 
+// By which the desktop puts the program's windows together and keeps its volume; the environment may say otherwise.
+// To be told before there are windows and sounds.
+void SetProgramName(const std::string &name);
+
 bool SetClipboardText(const std::string &text);
 // Nothing when the clipboard holds no text or an empty one.
 std::optional<std::string> GetClipboardText();

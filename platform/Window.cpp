@@ -49,6 +49,7 @@ SDL_Window *OpenSdlWindow(const std::string &title, uint32_t windowStyle, const 
     int height = std::max(client.bottom - client.top, 1);
     SDL_Window *window = SDL_CreateWindow("", client.left, client.top, width, height, SdlFlags(windowStyle));
     if (!window) return nullptr;
+    detail::SetProgram(window);
     detail::SetTitle(window, title);
     detail::SetBlackBackground(window);
     return window;

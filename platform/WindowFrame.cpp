@@ -8,7 +8,9 @@
 #include <X11/Xutil.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <utility>
@@ -71,6 +73,10 @@ void FixFrame(WindowHandle window) {
     TellWindowManager(record->sdl, AllowOnlyMovingAndClosing);
 }
 
+static bool IsAscii(std::string_view text) {
+    return std::ranges::all_of(text, [](char byte) { return uint8_t(byte) < 0x80; });
+}
+
 // SDL converts a title by the locale of the process, and leaves the old one when that lacks a letter.
 void detail::SetTitle(SDL_Window *window, const std::string &title) {
     SDL_SetWindowTitle(window, title.c_str());
@@ -80,9 +86,18 @@ void detail::SetTitle(SDL_Window *window, const std::string &title) {
                             reinterpret_cast<const unsigned char *>(title.data()), int(title.size()));
         };
         const Atom utf8 = XInternAtom(display, "UTF8_STRING", False);
-        const bool isAscii = std::ranges::all_of(title, [](char byte) { return uint8_t(byte) < 0x80; });
-        set(XA_WM_NAME, isAscii ? XA_STRING : utf8); // old programs know the first alone
+        set(XA_WM_NAME, IsAscii(title) ? XA_STRING : utf8); // old programs know the first alone
         set(XInternAtom(display, "_NET_WM_NAME", False), utf8);
+    });
+}
+
+// SDL takes the name of the program's file, which all games share. Taskbars show letters beyond ASCII as rubbish.
+void detail::SetProgram(SDL_Window *window) {
+    const char *name = SDL_GetHint(SDL_HINT_APP_NAME);
+    if (!name || !*name || !IsAscii(name) || std::getenv("SDL_VIDEO_X11_WMCLASS")) return;
+    TellWindowManager(window, [&](Display *display, Window native) {
+        XClassHint hint{program_invocation_short_name, const_cast<char *>(name)};
+        XSetClassHint(display, native, &hint);
     });
 }
 

@@ -80,6 +80,8 @@ void TellSize(WindowRecord &record);
 
 // UTF-8, shown under any locale.
 void SetTitle(SDL_Window *window, const std::string &title);
+// Before it is shown: taskbars put the windows of one program together.
+void SetProgram(SDL_Window *window);
 void SetBlackBackground(SDL_Window *window);
 // For the first time, and with its client area where SDL has it: window managers would put the frame's corner there.
 void ShowInPlace(SDL_Window *window);

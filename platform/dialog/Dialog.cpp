@@ -96,6 +96,7 @@ bool Dialog::OpenWindow(const std::string &caption, Point position, Size size, u
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"); // else SDL makes an OpenGL context of its own current
     window_ = SDL_CreateWindow("", position.x, position.y, size.width, size.height, flags | SDL_WINDOW_HIDDEN);
     if (!window_) return false;
+    detail::SetProgram(window_);
     detail::SetTitle(window_, caption);
     Listen(window_);
     return true;

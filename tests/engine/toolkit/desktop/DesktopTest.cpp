@@ -1,3 +1,4 @@
+#include "platform/Desktop.h"
 #include "engine/toolkit/Win32App.h"
 #include "platform/Input.h"
 #include "platform/ScreenCopy.h"
@@ -69,6 +70,7 @@ protected:
 
     void SetUp() override {
         app_.SetAppEventListener(std::make_shared<AppLog>(heard_));
+        platform::SetProgramName("A game");
         host_.Open({.width = 400, .height = 300, .x = 200, .y = 150, .flags = 5});
         log_ = EventLog::ListenTo(window_);
         EXPECT_TRUE(Hears({"activated"}));
@@ -317,6 +319,10 @@ TEST_F(DesktopTest, AWindowAppearsWhereItWillStay) {
                                               {500, 400, 600, 480});
     EXPECT_EQ(std::system("xwininfo -name Other | grep -q 'Corners:  +500+400'"), 0);
     EXPECT_TRUE(platform::DestroyWindow(other) && platform::UnregisterWindowClass("Other"));
+}
+
+TEST_F(DesktopTest, TaskbarsKnowTheProgramByItsName) {
+    EXPECT_EQ(std::system("xprop -name Game WM_CLASS | grep -q '\"A game\"'"), 0);
 }
 
 TEST_F(DesktopTest, AWindowIsBlackUntilItsFirstPicture) {
