@@ -86,6 +86,7 @@ void Audio::Release() {
     // Sounds that are still held stay their holders', and are silent.
     for (Sound *sound : liveSounds_) sound->Stop();
     for (const auto &[key, data] : soundData_) data->sound.reset();
+    decoded_.clear();
     mainGroup_ = nullptr;
     typeGroups_ = {};
     events_.reset();

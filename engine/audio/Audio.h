@@ -116,9 +116,17 @@ private:
     template <class T>
     using Table = std::map<int32_t, std::unique_ptr<T>>;
 
+    struct Decoded {
+        std::string file; // its bytes
+        uint32_t modeFlags;
+        sound::SoundPtr sound;
+        size_t GetSize() const { return file.size() + sound->GetMemorySize(); }
+    };
+
     bool Start();
     void ApplyMute(bool mute);
     sound::ChannelGroup *FindCategory(const char *where, const char *name) const;
+    sound::SoundPtr Decode(const char *path, uint32_t flags);
     FModSound *ShareData(const char *name, uint32_t flags, const FileState &file,
                          const std::function<sound::SoundPtr()> &load);
     EventProject *FindProjectForPath(const char *path, std::string &innerPath) const;
@@ -140,6 +148,7 @@ private:
 
     // And by the flags of its mode. Where a file has changed, what its old sounds hold comes first.
     std::multimap<std::pair<int32_t, uint32_t>, std::unique_ptr<FModSound>> soundData_;
+    std::deque<Decoded> decoded_; // the last ones
     std::vector<Sound *> liveSounds_;
     Table<EventProject> projects_;
     std::vector<std::unique_ptr<CueMusic>> cues_;

@@ -62,16 +62,35 @@ FModSound *Audio::ShareData(const char *name, uint32_t flags, const FileState &f
     return data;
 }
 
+// An explosion is heard again and again, and five seconds of Ogg take half a frame. A file is known again by its bytes:
+// a script may have saved it anew, or a patch have brought another one.
+sound::SoundPtr Audio::Decode(const char *path, uint32_t flags) {
+    constexpr size_t kMostKept = 16 << 20, kLargest = kMostKept / 8;
+    const sound::SoundMode mode{.isLooped = (flags & kSoundLooped) != 0,
+                                .is3D = (flags & kSound3D) != 0,
+                                .longestKept = flags & kSoundStream ? 0 : INFINITY};
+    game::IResFileSystem *resources = common::g_interfaces.resFileSystem;
+    game::FilePtr file = resources && mode.longestKept > 0 ? resources->Open(path) : nullptr;
+    if (file && file->GetSize() > kLargest) file.reset();
+    const std::string_view bytes(file ? file->GetData() : "", file ? file->GetSize() : 0);
+    for (const Decoded &known : decoded_)
+        if (known.modeFlags == (flags & kModeFlags) && known.file == bytes) return known.sound;
+
+    sound::SoundPtr loaded;
+    if (!Succeeds("Audio::CreateFModSound", system_->CreateSound({path}, mode, loaded)))
+        LogPrint(kNoteLevel, "FMOD error! fail to load %s", path);
+    if (!file || !loaded || !loaded->samples || loaded->GetMemorySize() > kLargest) return loaded;
+    decoded_.push_back({std::string(bytes), flags & kModeFlags, loaded});
+    size_t size = 0;
+    for (const Decoded &known : decoded_) size += known.GetSize();
+    for (; size > kMostKept; decoded_.pop_front()) size -= decoded_.front().GetSize();
+    return loaded;
+}
+
 FModSound *Audio::CreateFModSound(const char *path, uint32_t flags) {
     return ShareData(path, flags, LookAt(path), [&] {
         if (flags & kSoundHardware) LogWarning("Sound %s is created in HARDWARE mode", path);
-        const sound::SoundMode mode{.isLooped = (flags & kSoundLooped) != 0,
-                                    .is3D = (flags & kSound3D) != 0,
-                                    .longestKept = flags & kSoundStream ? 0 : INFINITY};
-        sound::SoundPtr loaded;
-        if (!Succeeds("Audio::CreateFModSound", system_->CreateSound({path}, mode, loaded)))
-            LogPrint(kNoteLevel, "FMOD error! fail to load %s", path);
-        return loaded;
+        return Decode(path, flags);
     });
 }
 

@@ -344,7 +344,13 @@ TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
     first.reset();
     EXPECT_EQ(system.GetMemorySize(), once);
     second.reset();
-    EXPECT_EQ(system.GetMemorySize(), 0u);
+    Make("tone.wav");
+    EXPECT_EQ(system.GetMemorySize(), once); // for whoever plays it next
+    for (int i = 1; i < 100; ++i) {
+        folder.Write("other.wav", WavFile::Tone(i, 1).Bytes());
+        Make("other.wav");
+    }
+    EXPECT_LT(system.GetMemorySize(), 16u << 20);
 }
 
 TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
@@ -360,6 +366,10 @@ TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
     first.reset();
     second->PlaySound();
     EXPECT_NEAR(HearSettled().Frequency(), 700, 1);
+    second->Stop();
+    folder.Write("take.wav", WavFile::Tone(300, 1).Bytes());
+    const Held third = Play("take.wav");
+    EXPECT_NEAR(HearSettled().Frequency(), 300, 1);
 }
 
 TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {
