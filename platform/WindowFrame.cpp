@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cmath>
 #include <cstdlib>
 #include <map>
 #include <string>
@@ -108,6 +109,15 @@ void detail::SetBlackBackground(SDL_Window *window) {
         attributes.bit_gravity = NorthWestGravity;
         XChangeWindowAttributes(display, native, CWBackPixel | CWBitGravity, &attributes);
     });
+}
+
+int detail::ReadDesktopScale(SDL_Window *window) {
+    int scale = 1;
+    TellWindowManager(window, [&](Display *display, Window) {
+        const char *dotsPerInch = XGetDefault(display, "Xft", "dpi");
+        if (dotsPerInch) scale = std::clamp(int(std::lround(std::atof(dotsPerInch) / 96)), 1, 4);
+    });
+    return scale;
 }
 
 static void SetGravity(SDL_Window *window, int gravity) {

@@ -83,6 +83,8 @@ void SetTitle(SDL_Window *window, const std::string &title);
 // Before it is shown: taskbars put the windows of one program together.
 void SetProgram(SDL_Window *window);
 void SetBlackBackground(SDL_Window *window);
+// How much larger the desktop shows its texts than on a screen of 96 dots an inch, in whole steps.
+int ReadDesktopScale(SDL_Window *window);
 // For the first time, and with its client area where SDL has it: window managers would put the frame's corner there.
 void ShowInPlace(SDL_Window *window);
 // Once after that, when SDL has heard of the frame: else the window jumps as soon as it is moved or sized.

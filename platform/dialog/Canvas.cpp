@@ -92,7 +92,12 @@ private:
 
 } // namespace
 
-void Canvas::SetClip(const Rect &area) {
+Rect Canvas::ToPixels(const Rect &area) const {
+    return {area.left * scale_, area.top * scale_, area.right * scale_, area.bottom * scale_};
+}
+
+void Canvas::SetClip(const Rect &unscaled) {
+    const Rect area = ToPixels(unscaled);
     clip_ = {std::max(area.left, whole_.left), std::max(area.top, whole_.top), std::min(area.right, whole_.right),
              std::min(area.bottom, whole_.bottom)};
 }
@@ -108,8 +113,9 @@ void Canvas::Blend(int x, int y, Colour colour, int coverage) {
     pixel = mix(0xFF00FF) | mix(0x00FF00);
 }
 
-void Canvas::Fill(const Rect &area, Colour colour, int cornerRadius) {
-    const int radius = std::min({cornerRadius, (area.right - area.left) / 2, (area.bottom - area.top) / 2});
+void Canvas::Fill(const Rect &unscaled, Colour colour, int cornerRadius) {
+    const Rect area = ToPixels(unscaled);
+    const int radius = std::min({cornerRadius * scale_, (area.right - area.left) / 2, (area.bottom - area.top) / 2});
     // How far a pixel's middle lies beyond the middles of the corners' circles.
     auto beyond = [radius](int at, int first, int end) {
         return std::max({first + radius - at - 0.5, at + 0.5 + radius - end, 0.0});
@@ -126,12 +132,15 @@ void Canvas::Fill(const Rect &area, Colour colour, int cornerRadius) {
 }
 
 void Canvas::DrawText(Point corner, std::string_view text, Colour colour, Font font) {
-    Glyphs &glyphs = Glyphs::Of(font);
-    const int baseline = corner.y + font.size * 7 / 8;
-    while (!text.empty() && corner.x < clip_.right) {
-        const Glyph &glyph = glyphs.Take(text);
-        const int left = corner.x + glyph.left, top = baseline - glyph.top;
-        corner.x += glyph.advance;
+    Glyphs &measured = Glyphs::Of(font); // the caret stands by these
+    font.size *= scale_;
+    Glyphs &drawn = Glyphs::Of(font);
+    const int baseline = corner.y * scale_ + font.size * 7 / 8;
+    for (int pen = corner.x * scale_; !text.empty() && pen < clip_.right;) {
+        std::string_view same = text;
+        const Glyph &glyph = drawn.Take(text);
+        const int left = pen + glyph.left, top = baseline - glyph.top;
+        pen += measured.Take(same).advance * scale_;
         if (left + glyph.size.width <= clip_.left) continue;
         const uint8_t *coverage = glyph.coverage.data();
         for (int y = top; y < top + glyph.size.height; ++y)

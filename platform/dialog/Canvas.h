@@ -30,10 +30,12 @@ constexpr bool Contains(const Rect &area, Point place) {
 // character that the font lacks comes from another. Main thread only.
 class Canvas {
 public:
-    // `origin` is the place of the first pixel.
-    Canvas(std::span<uint32_t> pixels, Size size, Point origin = {})
-        : pixels_(pixels), whole_{origin.x, origin.y, origin.x + size.width, origin.y + size.height}, clip_(whole_) {}
+    // `origin` is the place of the first pixel. What is drawn becomes `scale` times as large, and its texts stay sharp.
+    Canvas(std::span<uint32_t> pixels, Size size, Point origin = {}, int scale = 1)
+        : pixels_(pixels), whole_{origin.x, origin.y, origin.x + size.width, origin.y + size.height}, clip_(whole_),
+          scale_(scale) {}
 
+    Rect ToPixels(const Rect &area) const;
     // Nothing is drawn outside.
     void SetClip(const Rect &area);
     void Fill(const Rect &area, Colour colour, int cornerRadius = 0);
@@ -50,7 +52,8 @@ private:
     void Blend(int x, int y, Colour colour, int coverage); // of 255
 
     std::span<uint32_t> pixels_;
-    Rect whole_, clip_;
+    Rect whole_, clip_; // pixels
+    int scale_;
 };
 
 } // namespace platform::dialog

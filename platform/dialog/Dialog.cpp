@@ -112,6 +112,13 @@ bool Dialog::Open(const std::string &caption, Size size, const CursorFrame &icon
     const bool isOpen = OpenWindow(caption, {middle, middle}, size, isAlone ? 0 : SDL_WINDOW_SKIP_TASKBAR);
     SDL_ResetHint(SDL_HINT_X11_WINDOW_TYPE);
     if (!isOpen) return false;
+    SDL_Rect free{};
+    SDL_GetDisplayUsableBounds(screen, &free);
+    scale_ = std::clamp(std::min(free.w / size.width, free.h / size.height), 1, detail::ReadDesktopScale(window_));
+    if (scale_ > 1) {
+        SDL_SetWindowSize(window_, size.width * scale_, size.height * scale_);
+        SDL_SetWindowPosition(window_, middle, middle);
+    }
     if (auto picture = detail::SurfaceOf(icon)) SDL_SetWindowIcon(window_, picture.get());
     if (record && !isAlone) SDL_SetWindowModalFor(window_, record->sdl);
     SetVisible(true);
@@ -182,6 +189,7 @@ void Dialog::Close() {
         SDL_DestroyWindow(window);
     overlay_.reset();
     inside_ = {};
+    scale_ = 1;
     pixels_ = {};
     hovered_ = pressed_ = nullptr;
 }
@@ -190,13 +198,14 @@ void Dialog::Close() {
 
 void Dialog::Render(Size size, Point origin) {
     pixels_.assign(size_t(size.width) * size_t(size.height), theme::kBackground);
-    Canvas canvas(pixels_, size, origin);
+    Canvas canvas(pixels_, size, origin, scale_);
     for (const auto &held : widgets_) {
         const Widget *widget = held.get();
         canvas.SetClip(widget->area);
         widget->Paint(canvas, {widget == hovered_, widget == pressed_, widget == focused_});
     }
     caret_ = focused_ ? focused_->GetCaret() : std::nullopt;
+    if (caret_) caret_ = canvas.ToPixels(*caret_);
     ++paintCount_;
 }
 
@@ -286,7 +295,7 @@ void Dialog::HearKey(const SDL_KeyboardEvent &event) {
 }
 
 void Dialog::HearButton(const SDL_MouseButtonEvent &event) {
-    const Point place{event.x, event.y};
+    const Point place{event.x / scale_, event.y / scale_};
     const bool isLeft = event.button == SDL_BUTTON_LEFT;
     if (event.type == SDL_MOUSEBUTTONDOWN) {
         if (!isLeft || !(pressed_ = hovered_ = FindWidget(place))) return;
@@ -328,7 +337,7 @@ bool Dialog::Hear(const SDL_Event &event) {
         return isOwn;
     }
     case SDL_MOUSEMOTION: {
-        const Point place{event.motion.x, event.motion.y};
+        const Point place{event.motion.x / scale_, event.motion.y / scale_};
         if (pressed_) {
             pressed_->OnDrag(place);
             PaintSoon();

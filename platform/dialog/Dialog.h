@@ -34,6 +34,7 @@ public:
 
     // The three ways to open; false when no window can be made.
     // In the middle of its owner's screen and in front of it, without a button in the task bar. The icon may be empty.
+    // It is larger where the desktop's own texts are.
     bool Open(const std::string &caption, Size size, const CursorFrame &icon = {}, WindowHandle owner = 0);
     // As a window like any other, which its user may size.
     bool OpenResizable(const std::string &caption, Point frameCorner, Size size);
@@ -87,7 +88,8 @@ private:
     uint32_t windowId_ = 0;        // SDL's number of the window whose events it hears
     SDL_Window *window_ = nullptr; // its own, or else
     std::unique_ptr<OverlayWindow> overlay_;
-    Rect inside_; // of the overlay, as far as the owner reaches
+    Rect inside_;   // of the overlay, as far as the owner reaches
+    int scale_ = 1; // the window's pixels for one of its widgets'
     std::vector<uint32_t> pixels_;
     std::optional<Rect> caret_; // as last painted
     bool isStale_ = false;

@@ -395,6 +395,27 @@ def start():
         << folder.Read("errors.txt");
 }
 
+TEST_F(DialogsDesktopTest, AMessageBoxIsAsLargeAsTheDesktopsOwnTexts) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "Whole games are played by the plain build";
+#endif
+    WriteGame(R"(import game3d, sys
+def init(argument): pass
+def start():
+    game3d.show_msg_box("Go on?", "Question", lambda: sys.stdout.write("OK was clicked"), lambda: None)
+    sys.exit()
+)",
+              "false");
+    ASSERT_TRUE(Ask("xprop -root -f RESOURCE_MANAGER 8s -set RESOURCE_MANAGER 'Xft.dpi: 192'"));
+    // The middle of OK, which lies at half of that in a box for 96 dots an inch.
+    EXPECT_TRUE(Ask("timeout 50 sh -c 'until [ \"$(xdotool getwindowfocus getwindowname)\" = Question ]; do sleep 0.1; "
+                    "done; xdotool search --name Question mousemove --window %1 234 146 click 1' & "
+                    "exec timeout 60 \"" KIVO_PROGRAMS "/client\" 2>errors.txt"))
+        << folder.Read("errors.txt");
+    EXPECT_THAT(folder.Read("log.txt"), HasSubstr("OK was clicked"));
+    EXPECT_TRUE(Ask("xprop -root -remove RESOURCE_MANAGER"));
+}
+
 TEST_F(DialogsDesktopTest, APictureOfAMinimisedWindowIsTakenOnceItIsBack) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
