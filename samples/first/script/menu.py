@@ -53,6 +53,8 @@ def switch(name, on):
 
 def fit(width, height):
     if root:
+        pixels = max(height // 1000, 1)  # to a point: on a 4K screen single ones are tiny
+        width, height = width / pixels, height / pixels
         cc.Director.getInstance().getOpenGLView().setDesignResolutionSize(width, height, cc.RESOLUTIONPOLICY_EXACT_FIT)
         panel.setPosition(16, height - 16)
         root.getChildByName("help").setPosition(width / 2, 14)
