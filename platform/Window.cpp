@@ -129,6 +129,7 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");          // SDL_QUIT then means a signal to end
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"); // leaves the desktop's effects on
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");           // the click that activates a window counts in it
+    setenv("SDL_VIDEO_X11_NODIRECTCOLOR", "1", 0);                 // for which a driver may have no OpenGL
     if (WantsScreen()) detail::StartWithDisplay();
     for (const char *driver : {"x11", "offscreen"}) {
         if (driver == std::string_view("x11") && !WantsScreen()) continue;

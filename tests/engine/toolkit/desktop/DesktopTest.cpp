@@ -325,6 +325,10 @@ TEST_F(DesktopTest, TaskbarsKnowTheProgramByItsName) {
     EXPECT_EQ(std::system("xprop -name Game WM_CLASS | grep -q '\"A game\"'"), 0);
 }
 
+TEST_F(DesktopTest, AWindowHasTheColoursThatEachDriverHasOpenGLFor) {
+    EXPECT_EQ(std::system("xwininfo -name Game | grep -q TrueColor"), 0);
+}
+
 TEST_F(DesktopTest, AWindowIsBlackUntilItsFirstPicture) {
     const platform::ScreenPicture seen = platform::CopyWindowOfProcess(getpid());
     EXPECT_EQ(seen.size, (platform::Size{400, 300}));
