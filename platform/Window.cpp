@@ -264,6 +264,9 @@ bool MoveWindow(WindowHandle window, Point position) {
 bool ResizeWindow(WindowHandle window, Size size) {
     auto *record = detail::FindWindow(window);
     if (!record || size.width <= 0 || size.height <= 0) return false;
+    // Window managers give no other size to one that is maximised.
+    if (size != GetClientSize(window))
+        detail::LeaveStates(record->sdl, "_NET_WM_STATE_MAXIMIZED_VERT", "_NET_WM_STATE_MAXIMIZED_HORZ");
     SDL_SetWindowSize(record->sdl, size.width, size.height);
     detail::WatchSize(*record);
     detail::TellSize(*record);
@@ -277,7 +280,8 @@ void FlashWindow(WindowHandle window) {
 bool SetFullScreen(WindowHandle window, bool on) {
     auto *record = detail::FindWindow(window);
     if (!record || SDL_SetWindowFullscreen(record->sdl, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return false;
-    if (!on && SDL_GetWindowFlags(record->sdl) & SDL_WINDOW_MINIMIZED) detail::LeaveFullScreenMinimized(record->sdl);
+    if (!on && SDL_GetWindowFlags(record->sdl) & SDL_WINDOW_MINIMIZED)
+        detail::LeaveStates(record->sdl, "_NET_WM_STATE_FULLSCREEN");
     detail::TellPosition(*record);
     detail::TellSize(*record);
     return true;

@@ -148,16 +148,17 @@ void detail::KeepPlace(const WindowRecord &record) {
     if (at == record.toldPosition) SDL_SetWindowPosition(record.sdl, at.x, at.y);
 }
 
-// A minimised window is not mapped, and SDL then only notes the change where no window manager looks for it.
-void detail::LeaveFullScreenMinimized(SDL_Window *window) {
-    TellWindowManager(window, [](Display *display, Window native) {
+// A minimised window is not mapped: SDL shows it, or notes the change only where no window manager looks for it.
+void detail::LeaveStates(SDL_Window *window, const char *first, const char *second) {
+    TellWindowManager(window, [&](Display *display, Window native) {
         XEvent event{.xclient = {.type = ClientMessage,
                                  .window = native,
                                  .message_type = XInternAtom(display, "_NET_WM_STATE", False),
                                  .format = 32}};
         constexpr long kRemove = 0, kFromApplication = 1;
         event.xclient.data.l[0] = kRemove;
-        event.xclient.data.l[1] = long(XInternAtom(display, "_NET_WM_STATE_FULLSCREEN", False));
+        event.xclient.data.l[1] = long(XInternAtom(display, first, False));
+        if (second) event.xclient.data.l[2] = long(XInternAtom(display, second, False));
         event.xclient.data.l[3] = kFromApplication;
         XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask,
                    &event);

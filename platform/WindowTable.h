@@ -89,8 +89,8 @@ int ReadDesktopScale(SDL_Window *window);
 void ShowInPlace(SDL_Window *window);
 // Once after that, when SDL has heard of the frame: else the window jumps as soon as it is moved or sized.
 void KeepPlace(const WindowRecord &record);
-// For a window that is minimised and whose full screen SDL has ended.
-void LeaveFullScreenMinimized(SDL_Window *window);
+// By the names that window managers have for them. The window may be minimised, and remains so.
+void LeaveStates(SDL_Window *window, const char *first, const char *second = nullptr);
 
 // Posts message::FrameChanged where it is due.
 void NoteFrameChanges();

@@ -313,6 +313,17 @@ TEST_F(DesktopTest, FollowsWhatTheUserDoesToTheWindow) {
     EXPECT_TRUE(platform::IsWindow(handle_));
 }
 
+TEST_F(DesktopTest, AMaximisedWindowGetsTheSizeThatTheGameAsksFor) {
+    platform::ShowWindow(handle_, platform::ShowCommand::Maximize);
+    EXPECT_TRUE(tests::Eventually([&] {
+        platform::TakeMessage();
+        return platform::GetClientSize(handle_).width > 900;
+    }));
+    EXPECT_TRUE(window_.SetSize(450, 320));
+    EXPECT_TRUE(Hears("timeout 25 sh -c 'until xwininfo -name Game | grep -q geometry.450x320; do sleep 0.1; done'",
+                      {"window sized 450 320"}));
+}
+
 TEST_F(DesktopTest, AWindowAppearsWhereItWillStay) {
     EXPECT_TRUE(platform::RegisterWindowClass({.name = "Other", .procedure = platform::DefaultWindowProc}));
     const auto other = platform::CreateWindow("Other", "Other", platform::style::Caption | platform::style::Visible,
