@@ -40,11 +40,10 @@ void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
 double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::RestTime::GetTotal(); }
 
 void GameFrameLoop::Start() {
-    frameIndex_ = 0;
     framesToPicture_ = 0;
     ForgetDebts();
-    lastPaced_ = Now() - lengths_[0]; // the first frame is due at once
     lastMeasured_ = lapStart_ = GetPlayedTime();
+    pace_.Start(lapStart_); // the first frame is due at once
     logicFrames_ = 1;
     pacedFrames_ = 0;
 }
@@ -52,7 +51,7 @@ void GameFrameLoop::Start() {
 void GameFrameLoop::Resume() {
     if (std::exchange(paused_, false)) toolkit::RestTime::Add(GetPlayedTime() - pauseStart_);
     countPaused_ = false;
-    lastPaced_ = Now() - lengths_[0];
+    pace_.Start(GetPlayedTime());
 }
 
 void GameFrameLoop::CountPausedFrames() {
@@ -70,10 +69,9 @@ bool GameFrameLoop::SetFrameRate(int framesPerSecond) {
         common::LogError("FrameRate must greater than zero");
         return false;
     }
-    frameRate_ = std::min(framesPerSecond, kMaxFrameRate);
-    for (int i = 0; i < frameRate_; ++i) lengths_[i] = 1000 * (i + 1) / frameRate_ - 1000 * i / frameRate_;
-    if (frameIndex_ >= frameRate_) frameIndex_ = 0;
-    frameLength_ = 1000.0f / frameRate_;
+    frameRate_ = std::min(framesPerSecond, FramePace::kMaxRate);
+    pace_.SetRate(frameRate_);
+    frameLength_ = float(pace_.GetLength());
     for (IFrameTimeControl *control : controls_) control->SetFrameTime(frameLength_);
     return true;
 }
@@ -110,7 +108,7 @@ void GameFrameLoop::SetSceneDeltaTime(float milliseconds) {
     for (IFrameTimeControl *control : controls_) control->SetFixedFrameTime(milliseconds);
 }
 
-double GameFrameLoop::GetFrameLength() const { return fixedLogicRate_ ? 1000.0 / frameRate_ : frameLength_; }
+double GameFrameLoop::GetFrameLength() const { return fixedLogicRate_ ? pace_.GetLength() : frameLength_; }
 
 void GameFrameLoop::RunOneFrame() {
     if (paused_) {
@@ -123,15 +121,11 @@ void GameFrameLoop::RunOneFrame() {
     if (std::exchange(isPutOff_, false)) return FinishFrame();
     LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
     const IEventRecorder *replay = GetActiveReplay();
-    uint32_t elapsed = replay && replay->IsCatchUp() ? FrameLimit() : Now() - lastPaced_;
-    if (elapsed < FrameLimit()) {
-        WaitForFrame(FrameLimit() - elapsed);
-        return;
-    }
-    elapsed -= FrameLimit();
-    lastPaced_ += FrameLimit();
-    if (++frameIndex_ >= frameRate_) frameIndex_ = 0;
-    PlanPicture(int(elapsed / FrameLimit()));
+    const int lateness = replay && replay->IsCatchUp() ? 0 : pace_.GetLateness(GetPlayedTime());
+    if (lateness < 0) return WaitForFrame(-lateness);
+    pace_.BeginFrame();
+    const double frame = pace_.GetLength();
+    PlanPicture(int((pace_.GetLateness(GetPlayedTime()) + frame) / frame));
     stage_.FinishLastFrame();
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->BeginFrame();
     RunLogicFrame();
@@ -163,10 +157,10 @@ void GameFrameLoop::PlanPicture(int dueFrames) {
     --framesToPicture_;
 }
 
-void GameFrameLoop::WaitForFrame(uint32_t remaining) {
+void GameFrameLoop::WaitForFrame(int remaining) {
     frameDebt_ = longestPicture_ = 0;
     if (!fixedLogicRate_) {
-        time_.sleep(std::min(remaining / 2, kLongestSleep));
+        time_.sleep(std::min(uint32_t(remaining / 2), kLongestSleep));
         return;
     }
     framesToPicture_ = 0;
@@ -194,30 +188,29 @@ void GameFrameLoop::RunLogicFrame() {
     stage_.Tick(frameLength_);
     const double taken = LeaveOutStandstill(kLongestDebt);
     logicTime_ += taken;
-    Owe(logicDebt_, taken - FrameLimit());
-    Owe(frameDebt_, taken - FrameLimit());
+    Owe(logicDebt_, taken - pace_.GetLength());
+    Owe(frameDebt_, taken - pace_.GetLength());
     if (logicDebt_ == kLongestDebt) ForgetLateness(0);
     ++logicFrames_;
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
 }
 
 double GameFrameLoop::LeaveOutStandstill(double longest) {
-    const double taken = GetPlayedTime() - lapStart_;
-    const bool hasStoodStill = taken > longest && taken > FrameLimit();
+    const double taken = GetPlayedTime() - lapStart_, frame = pace_.GetLength();
+    const bool hasStoodStill = taken > std::max(longest, frame);
     if (hasStoodStill) {
-        toolkit::RestTime::Add(taken - FrameLimit());
+        toolkit::RestTime::Add(taken - frame);
         ForgetLateness(0);
         framesToPicture_ = 0; // the player sees at once what has been loaded
         ForgetDebts();
     }
     lapStart_ = GetPlayedTime();
-    return hasStoodStill ? FrameLimit() : taken;
+    return hasStoodStill ? frame : taken;
 }
 
 // The next frame has been due for so many frames at most.
 void GameFrameLoop::ForgetLateness(int keptFrames) {
-    const uint32_t longest = FrameLimit() * (keptFrames + 1);
-    if (Now() - lastPaced_ > longest) lastPaced_ = Now() - longest;
+    pace_.LimitLateness(GetPlayedTime(), keptFrames * pace_.GetLength());
 }
 
 void GameFrameLoop::ForgetDebts() { logicDebt_ = frameDebt_ = longestPicture_ = 0; }

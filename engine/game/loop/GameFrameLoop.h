@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/framework/Clock.h"
+#include "engine/game/loop/FramePace.h"
 
 #include <atomic>
 #include <cstdint>
@@ -22,8 +23,7 @@ struct FrameTime {
     double (*worked)() = [] { return std::clock() * 1000.0 / CLOCKS_PER_SEC; }; // by all threads of the process
 };
 
-// Decides when the game thinks and when it draws. Frames are paced by a table that spreads a second's 1000 ms over
-// them in whole milliseconds, so no rounding error adds up. Hot: one call for each idle pass of the message loop.
+// Decides when the game thinks and when it draws. Hot: one call for each idle pass of the message loop.
 //
 // A late game thinks without a break until it has caught up, and leaves out pictures. One whose logic takes longer than
 // its frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to
@@ -76,25 +76,22 @@ public:
     float GetSpeedRate() const { return slowMotion_ * speedRates_[0] * speedRates_[1] * speedRates_[2]; }
     void SetSceneDeltaTime(float milliseconds); // 0: the frame's own length
 
-    double GetFrameClock() const { return lastPaced_; } // ms: when the current frame was due
-    double GetFrameLength() const;                      // ms
+    double GetFrameClock() const { return pace_.GetClock(); } // ms: when the current frame was due
+    double GetFrameLength() const;                            // ms
     int GetFrameCount() const { return pacedFrames_; }
     const std::atomic<int> &GetLogicFrameCount() const { return logicFrames_; } // any thread reads it
     int GetDisplayFrameCount() const { return drawnFrames_; }
     int GetPausedFrameCount() const { return pausedFrames_; }
 
 private:
-    static constexpr int kMaxFrameRate = 240;
     // However late it is, a loop draws one frame in so many, unless its window is covered.
     static constexpr int kLongestPictureGap = 16;
 
     // The logic alone can't keep its rate.
     bool IsOverloaded() const;
     double GetPlayedTime() const; // ms
-    uint32_t Now() const { return static_cast<uint32_t>(static_cast<int64_t>(GetPlayedTime())); }
-    uint32_t FrameLimit() const { return lengths_[frameIndex_]; }
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
-    void WaitForFrame(uint32_t remaining);
+    void WaitForFrame(int remaining);
     int LongestPictureGap() const;
     void PlanPicture(int dueFrames);
     void RunLogicFrame();
@@ -114,9 +111,7 @@ private:
     FrameTime time_;
 
     int frameRate_ = 0;
-    uint32_t lengths_[kMaxFrameRate]; // ms; the first frameRate_ add up to 1000
-    int frameIndex_ = 0;
-    uint32_t lastPaced_ = 0;
+    FramePace pace_;
     double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
     float frameLength_ = 0;
     int pictureGap_ = 1;      // from the last picture to the next, in logic frames
