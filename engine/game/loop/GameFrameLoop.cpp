@@ -20,11 +20,8 @@ using common::LogPrint;
 static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
 static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
 
-// What frames have taken too long, in milliseconds.
-static constexpr double kHiccup = 30;           // up to here it catches up, and pictures can wait
-static constexpr double kLongestDebt = 500;     // more is not made up for; a tick that takes longer has loaded a level
-static constexpr double kLongestPicture = 5000; // whoever takes longer has stood still with his display
-static constexpr double kLongWait = 500;        // for the screen: nobody sees the window
+static constexpr double kLongestPicture = 5000; // ms; whoever takes longer has stood still with his display
+static constexpr double kLongWait = 500;        // ms, for the screen: nobody sees the window
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -41,7 +38,6 @@ double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::Rest
 
 void GameFrameLoop::Start() {
     framesToPicture_ = 0;
-    ForgetDebts();
     lastMeasured_ = lapStart_ = GetPlayedTime();
     pace_.Start(lapStart_); // the first frame is due at once
     logicFrames_ = 1;
@@ -117,7 +113,7 @@ void GameFrameLoop::RunOneFrame() {
         stage_.CheckPausedExit();
         return;
     }
-    LeaveOutStandstill(kLongestDebt); // since the last pass
+    LeaveOutStandstill(FrameDebt::kLongest); // since the last pass
     if (std::exchange(isPutOff_, false)) return FinishFrame();
     LogPrint(LogLevel::FrameTrace, "Frame [%d] Begin", logicFrames_.load());
     const IEventRecorder *replay = GetActiveReplay();
@@ -136,7 +132,10 @@ void GameFrameLoop::FinishFrame() {
     if (alwaysDisplay_) forceDisplay_ = true;
     const int drawnBefore = drawnFrames_;
     Display();
-    if (drawnFrames_ > drawnBefore) OwePicture();
+    if (drawnFrames_ > drawnBefore) {
+        debt_.AddPicture(pictureTime_);
+        LimitLateness();
+    }
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->AfterFrame();
 }
 
@@ -150,7 +149,7 @@ int GameFrameLoop::LongestPictureGap() const {
 // that waits for the screen begins each frame a little late, and leaves out none.
 void GameFrameLoop::PlanPicture(int dueFrames) {
     if (framesToPicture_ == 0) {
-        const bool isLate = dueFrames > 0 || IsOverloaded();
+        const bool isLate = dueFrames > 0 || debt_.IsOverloaded();
         pictureGap_ = isLate ? std::min(std::max(pictureGap_, dueFrames) + 1, LongestPictureGap()) : 1;
         framesToPicture_ = pictureGap_;
     }
@@ -158,7 +157,7 @@ void GameFrameLoop::PlanPicture(int dueFrames) {
 }
 
 void GameFrameLoop::WaitForFrame(int remaining) {
-    frameDebt_ = longestPicture_ = 0;
+    debt_.Settle();
     if (!fixedLogicRate_) {
         time_.sleep(std::min(uint32_t(remaining / 2), kLongestSleep));
         return;
@@ -186,11 +185,10 @@ void GameFrameLoop::RunLogicFrame() {
     RenderFrameRecordData::Record(uint32_t(drawnFrames_ - drawnBeforeTick_));
     drawnBeforeTick_ = drawnFrames_;
     stage_.Tick(frameLength_);
-    const double taken = LeaveOutStandstill(kLongestDebt);
+    const double taken = LeaveOutStandstill(FrameDebt::kLongest); // a longer tick has loaded a level
     logicTime_ += taken;
-    Owe(logicDebt_, taken - pace_.GetLength());
-    Owe(frameDebt_, taken - pace_.GetLength());
-    if (logicDebt_ == kLongestDebt) ForgetLateness(0);
+    debt_.AddTick(taken, pace_.GetLength());
+    if (debt_.IsLogicHopeless()) pace_.LimitLateness(GetPlayedTime(), 0);
     ++logicFrames_;
     if (fixedLogicRate_) pacedFrames_ = logicFrames_;
 }
@@ -200,42 +198,25 @@ double GameFrameLoop::LeaveOutStandstill(double longest) {
     const bool hasStoodStill = taken > std::max(longest, frame);
     if (hasStoodStill) {
         toolkit::RestTime::Add(taken - frame);
-        ForgetLateness(0);
+        pace_.Start(GetPlayedTime());
         framesToPicture_ = 0; // the player sees at once what has been loaded
-        ForgetDebts();
+        debt_ = {};
     }
     lapStart_ = GetPlayedTime();
     return hasStoodStill ? frame : taken;
 }
 
-// The next frame has been due for so many frames at most.
-void GameFrameLoop::ForgetLateness(int keptFrames) {
-    pace_.LimitLateness(GetPlayedTime(), keptFrames * pace_.GetLength());
-}
-
-void GameFrameLoop::ForgetDebts() { logicDebt_ = frameDebt_ = longestPicture_ = 0; }
-
-void GameFrameLoop::Owe(double &debt, double milliseconds) {
-    debt = std::clamp(debt + milliseconds, 0.0, kLongestDebt);
-}
-
-void GameFrameLoop::OwePicture() {
-    // A scene's first picture may take seconds, and what has begun with it sounds already: the game makes up for one
-    // such picture, but not for others like it.
-    Owe(frameDebt_, std::min(pictureTime_, longestPicture_));
-    longestPicture_ = std::max(longestPicture_, pictureTime_);
-    if (frameDebt_ < kLongestDebt) return;
+void GameFrameLoop::LimitLateness() {
+    if (!debt_.IsHopeless()) return;
     // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would draw
     // all the more, and think less.
     const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
-    ForgetLateness(drawsEachFrame ? 0 : LongestPictureGap());
+    pace_.LimitLateness(GetPlayedTime(), drawsEachFrame ? 0 : LongestPictureGap() * pace_.GetLength());
 }
-
-bool GameFrameLoop::IsOverloaded() const { return logicDebt_ > kHiccup; }
 
 bool GameFrameLoop::IsPictureDue() const {
     constexpr int logicShare = 9; // of ten parts of the time; the pictures have the tenth
-    return framesToPicture_ == 0 || (IsOverloaded() && logicTime_ >= logicShare * pictureTime_);
+    return framesToPicture_ == 0 || (debt_.IsOverloaded() && logicTime_ >= logicShare * pictureTime_);
 }
 
 void GameFrameLoop::Display() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/framework/Clock.h"
+#include "engine/game/loop/FrameDebt.h"
 #include "engine/game/loop/FramePace.h"
 
 #include <atomic>
@@ -87,8 +88,6 @@ private:
     // However late it is, a loop draws one frame in so many, unless its window is covered.
     static constexpr int kLongestPictureGap = 16;
 
-    // The logic alone can't keep its rate.
-    bool IsOverloaded() const;
     double GetPlayedTime() const; // ms
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(int remaining);
@@ -97,10 +96,7 @@ private:
     void RunLogicFrame();
     // How long it has taken since the last call, or, of more than `longest`, one frame: the rest is not played.
     double LeaveOutStandstill(double longest);
-    void ForgetLateness(int keptFrames);
-    void ForgetDebts();
-    static void Owe(double &debt, double milliseconds);
-    void OwePicture();
+    void LimitLateness();
     bool IsPictureDue() const;
     void Display();
     void FinishFrame();
@@ -114,17 +110,15 @@ private:
     FramePace pace_;
     double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
     float frameLength_ = 0;
+    FrameDebt debt_;
     int pictureGap_ = 1;      // from the last picture to the next, in logic frames
     int framesToPicture_ = 0; // of them, how many are still to come
     int longWaits_ = 0;       // for the screen, by the last pictures in a row
 
     // In milliseconds:
-    double lapStart_ = 0;  // since when the newest tick, picture or time between them lasts
-    double logicDebt_ = 0; // what slow ticks have taken beyond their frames, and quick ones have not yet given back
-    double frameDebt_ = 0; // the same with the pictures that late frames have shown
-    double longestPicture_ = 0; // since the game was last on time
-    double logicTime_ = 0;      // of all ticks since the last picture
-    double pictureTime_ = 0;    // what that has cost them
+    double lapStart_ = 0;    // since when the newest tick, picture or time between them lasts
+    double logicTime_ = 0;   // of all ticks since the last picture
+    double pictureTime_ = 0; // what that has cost them
     double pauseStart_ = 0;
 
     bool limitDisplayRate_ = false;
