@@ -23,7 +23,7 @@ public:
     // The game has caught up.
     void Settle() { whole_ = longestPicture_ = 0; }
 
-    // The logic alone can't keep its rate.
+    // The logic alone has not kept its rate.
     bool IsOverloaded() const { return logic_ > kHiccup; }
     // It can't make up for what it has missed.
     bool IsLogicHopeless() const { return logic_ == kLongest; }
@@ -31,7 +31,7 @@ public:
     bool IsHopeless() const { return whole_ == kLongest; }
 
 private:
-    static constexpr double kHiccup = 30; // up to here pictures can wait
+    static constexpr double kHiccup = 30; // and no overload
 
     static void Owe(double &debt, double milliseconds) { debt = std::clamp(debt + milliseconds, 0.0, kLongest); }
 

@@ -17,11 +17,10 @@ namespace kivo::game {
 using common::LogLevel;
 using common::LogPrint;
 
-static constexpr float kMaxFrameLength = 500; // ms; what a measured frame counts at most
-static constexpr uint32_t kLongestSleep = 10; // ms; nobody notices that a message has waited so long
-
-static constexpr double kLongestPicture = 5000; // ms; whoever takes longer has stood still with his display
-static constexpr double kLongWait = 500;        // ms, for the screen: nobody sees the window
+// In milliseconds:
+static constexpr float kMaxFrameLength = 500;   // what a measured frame counts at most
+static constexpr uint32_t kLongestSleep = 10;   // nobody notices that a message has waited so long
+static constexpr double kLongestPicture = 5000; // whoever takes longer has stood still with his display
 
 GameFrameLoop::GameFrameLoop(Stage &stage, FrameTime time) : stage_(stage), time_(time) { SetFrameRate(30); }
 
@@ -37,7 +36,6 @@ void GameFrameLoop::LoadConfig(const utils::XmlDoc &config) {
 double GameFrameLoop::GetPlayedTime() const { return time_.now() - toolkit::RestTime::GetTotal(); }
 
 void GameFrameLoop::Start() {
-    framesToPicture_ = 0;
     lastMeasured_ = lapStart_ = GetPlayedTime();
     pace_.Start(lapStart_); // the first frame is due at once
     logicFrames_ = 1;
@@ -120,8 +118,6 @@ void GameFrameLoop::RunOneFrame() {
     const int lateness = replay && replay->IsCatchUp() ? 0 : pace_.GetLateness(GetPlayedTime());
     if (lateness < 0) return WaitForFrame(-lateness);
     pace_.BeginFrame();
-    const double frame = pace_.GetLength();
-    PlanPicture(int((pace_.GetLateness(GetPlayedTime()) + frame) / frame));
     stage_.FinishLastFrame();
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->BeginFrame();
     RunLogicFrame();
@@ -130,39 +126,17 @@ void GameFrameLoop::RunOneFrame() {
 
 void GameFrameLoop::FinishFrame() {
     if (alwaysDisplay_) forceDisplay_ = true;
-    const int drawnBefore = drawnFrames_;
-    Display();
-    if (drawnFrames_ > drawnBefore) {
-        debt_.AddPicture(pictureTime_);
-        LimitLateness();
-    }
+    Display(isSeen_ ? !fixedLogicRate_ || pictures_.IsDue(debt_.IsOverloaded()) : pictures_.IsLongDue());
     if (common::g_interfaces.perfSystem) common::g_interfaces.perfSystem->AfterFrame();
-}
-
-// Some desktops refresh a covered window once a second. Its game plays all of that second's frames at once.
-int GameFrameLoop::LongestPictureGap() const {
-    const bool isCovered = longWaits_ > 1; // a scene's first picture may wait for files
-    return isCovered ? std::max(frameRate_, kLongestPictureGap) : kLongestPictureGap;
-}
-
-// As many pictures are left out as frames are due behind this one, and one more each time that has not helped. A game
-// that waits for the screen begins each frame a little late, and leaves out none.
-void GameFrameLoop::PlanPicture(int dueFrames) {
-    if (framesToPicture_ == 0) {
-        const bool isLate = dueFrames > 0 || debt_.IsOverloaded();
-        pictureGap_ = isLate ? std::min(std::max(pictureGap_, dueFrames) + 1, LongestPictureGap()) : 1;
-        framesToPicture_ = pictureGap_;
-    }
-    --framesToPicture_;
 }
 
 void GameFrameLoop::WaitForFrame(int remaining) {
     debt_.Settle();
+    pictures_.ShowNext();
     if (!fixedLogicRate_) {
         time_.sleep(std::min(uint32_t(remaining / 2), kLongestSleep));
         return;
     }
-    framesToPicture_ = 0;
     const bool isNear = remaining == 1; // a picture that waits for the screen would make it late
     if (limitDisplayRate_ || !isSeen_ || isNear || GetActiveReplay()) {
         time_.sleep(smoothLevel_ == 0 ? 0 : 1); // messages and what is drawn between frames have their turns
@@ -170,8 +144,7 @@ void GameFrameLoop::WaitForFrame(int remaining) {
     }
     // The time until the next logic frame is spent drawing.
     time_.sleep(0);
-    Display();
-    pictureTime_ = 0; // which may have waited for the screen; a late picture seldom has to
+    Display(true);
 }
 
 void GameFrameLoop::RunLogicFrame() {
@@ -186,7 +159,7 @@ void GameFrameLoop::RunLogicFrame() {
     drawnBeforeTick_ = drawnFrames_;
     stage_.Tick(frameLength_);
     const double taken = LeaveOutStandstill(FrameDebt::kLongest); // a longer tick has loaded a level
-    logicTime_ += taken;
+    pictures_.AddTick(taken, pace_.GetLength());
     debt_.AddTick(taken, pace_.GetLength());
     if (debt_.IsLogicHopeless()) pace_.LimitLateness(GetPlayedTime(), 0);
     ++logicFrames_;
@@ -199,32 +172,18 @@ double GameFrameLoop::LeaveOutStandstill(double longest) {
     if (hasStoodStill) {
         toolkit::RestTime::Add(taken - frame);
         pace_.Start(GetPlayedTime());
-        framesToPicture_ = 0; // the player sees at once what has been loaded
         debt_ = {};
+        pictures_.ShowNext(); // the player sees at once what has been loaded
     }
     lapStart_ = GetPlayedTime();
     return hasStoodStill ? frame : taken;
 }
 
-void GameFrameLoop::LimitLateness() {
-    if (!debt_.IsHopeless()) return;
-    // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would draw
-    // all the more, and think less.
-    const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
-    pace_.LimitLateness(GetPlayedTime(), drawsEachFrame ? 0 : LongestPictureGap() * pace_.GetLength());
-}
-
-bool GameFrameLoop::IsPictureDue() const {
-    constexpr int logicShare = 9; // of ten parts of the time; the pictures have the tenth
-    return framesToPicture_ == 0 || (debt_.IsOverloaded() && logicTime_ >= logicShare * pictureTime_);
-}
-
-void GameFrameLoop::Display() {
+void GameFrameLoop::Display(bool isDue) {
     if (GetActiveReplay() && fixedLogicRate_) { // some things move as they are drawn
         while (CountReplayedTimes() > 1) Draw();
         return;
     }
-    const bool isDue = isSeen_ ? !fixedLogicRate_ || IsPictureDue() : logicFrames_ % kLongestPictureGap == 0;
     bool draw = forceDisplay_ || isDue;
     if (displayInterval_ != 0) draw &= displayCounter_++ % displayInterval_ == 0;
     forceDisplay_ = false;
@@ -236,11 +195,15 @@ void GameFrameLoop::Draw() {
     LogPrint(LogLevel::Trace, "CppGame::Display()---->Render");
     const double worked = time_.worked();
     stage_.Render(fixedLogicRate_ ? Measure() : 0);
-    pictureTime_ = LeaveOutStandstill(kLongestPicture);
-    // Drawing takes processor time, also on a busy machine, and waiting hardly any.
-    const bool hasWaited = pictureTime_ > kLongWait && time_.worked() - worked < pictureTime_ / 4;
-    longWaits_ = hasWaited ? longWaits_ + 1 : 0;
-    logicTime_ = 0;
+    const double taken = LeaveOutStandstill(kLongestPicture);
+    pictures_.AddPicture(taken, time_.worked() - worked, pace_.GetLateness(GetPlayedTime()), frameRate_);
+    debt_.AddPicture(taken);
+    if (debt_.IsHopeless()) {
+        // A game that leaves out pictures must still be late when the next is due. If it were on time before, it would
+        // draw all the more, and think less.
+        const bool drawsEachFrame = alwaysDisplay_ || !fixedLogicRate_;
+        pace_.LimitLateness(GetPlayedTime(), drawsEachFrame ? 0 : pictures_.GetLongestGap() * pace_.GetLength());
+    }
     if (utils::IPerfSystem *perfSystem = common::g_interfaces.perfSystem) perfSystem->EndFrame();
 }
 

@@ -3,6 +3,7 @@
 #include "engine/framework/Clock.h"
 #include "engine/game/loop/FrameDebt.h"
 #include "engine/game/loop/FramePace.h"
+#include "engine/game/loop/PictureChoice.h"
 
 #include <atomic>
 #include <cstdint>
@@ -24,12 +25,9 @@ struct FrameTime {
     double (*worked)() = [] { return std::clock() * 1000.0 / CLOCKS_PER_SEC; }; // by all threads of the process
 };
 
-// Decides when the game thinks and when it draws. Hot: one call for each idle pass of the message loop.
-//
-// A late game thinks without a break until it has caught up, and leaves out pictures. One whose logic takes longer than
-// its frames never would: it forgets what it can't make up for, and draws as often as that costs the logic next to
-// nothing. Pictures that take longer than the frames between them can make up for are forgotten as well, and so is the
-// time in which nothing went on at all.
+// Decides when the game thinks and when it draws. FramePace tells when its frames are due, FrameDebt what a late game
+// makes up for, PictureChoice which frames it shows meanwhile. Time in which nothing went on at all is not played. Hot:
+// one call for each idle pass of the message loop.
 class GameFrameLoop {
 public:
     // What is paced.
@@ -85,20 +83,13 @@ public:
     int GetPausedFrameCount() const { return pausedFrames_; }
 
 private:
-    // However late it is, a loop draws one frame in so many, unless its window is covered.
-    static constexpr int kLongestPictureGap = 16;
-
     double GetPlayedTime() const; // ms
     void TellSpeedRate(IFrameTimeControl &control, int index) const;
     void WaitForFrame(int remaining);
-    int LongestPictureGap() const;
-    void PlanPicture(int dueFrames);
     void RunLogicFrame();
     // How long it has taken since the last call, or, of more than `longest`, one frame: the rest is not played.
     double LeaveOutStandstill(double longest);
-    void LimitLateness();
-    bool IsPictureDue() const;
-    void Display();
+    void Display(bool isDue);
     void FinishFrame();
     void Draw();
     float Measure();
@@ -108,17 +99,13 @@ private:
 
     int frameRate_ = 0;
     FramePace pace_;
-    double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
-    float frameLength_ = 0;
     FrameDebt debt_;
-    int pictureGap_ = 1;      // from the last picture to the next, in logic frames
-    int framesToPicture_ = 0; // of them, how many are still to come
-    int longWaits_ = 0;       // for the screen, by the last pictures in a row
+    PictureChoice pictures_;
 
     // In milliseconds:
-    double lapStart_ = 0;    // since when the newest tick, picture or time between them lasts
-    double logicTime_ = 0;   // of all ticks since the last picture
-    double pictureTime_ = 0; // what that has cost them
+    float frameLength_ = 0;
+    double lastMeasured_ = -1; // serves logic and drawing, so that their times add up to the real time
+    double lapStart_ = 0;      // since when the newest tick, picture or time between them lasts
     double pauseStart_ = 0;
 
     bool limitDisplayRate_ = false;

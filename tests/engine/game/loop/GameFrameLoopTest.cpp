@@ -178,11 +178,15 @@ TEST_F(GameFrameLoopTest, WhatFollowsALoadBeginsAtItsBeginning) {
             SCOPED_TRACE(testing::Message() << count << " ticks of " << tick << " ms");
             Configure(pace);
             renderLength = 1;
-            tickLength = 0;
+            tickLength = 21;
             loop.Start();
             RunUntil(s_now + 1000);
             tickLength = tick;
+            const size_t drawn = renders.size();
             RunTicks(count);
+            if (tick > 500) {
+                EXPECT_GE(renders.size(), drawn + count) << "the player sees at once what has been loaded";
+            }
             tickLength = 0;
             ticks.clear();
             RunUntil(s_now + 100);
@@ -244,7 +248,7 @@ TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
     } games[] = {
         {5, 5, {140, 60}, {140, 60}, {60, 60}},        {15, 5, {20, 60}, {50, 50}, {50, 50}},
         {5, 30, {23, 60}, {29, 29}, {29, 29}},         {18, 1, {53, 53}, {53, 53}, {53, 53}},
-        {18, 5, {19, 50}, {43.5, 43.5}, {43.5, 43.5}}, {100, 5, {9.6, 9.6}, {9.6, 9.6}, {9.6, 9.6}},
+        {18, 5, {17, 51}, {43.5, 43.5}, {43.5, 43.5}}, {100, 5, {9.6, 9.6}, {9.6, 9.6}, {9.6, 9.6}},
     };
     for (const auto &game : games) {
         for (const auto &[settings, pace] : {std::pair("FrameRate='60'", game.usual),
