@@ -65,9 +65,14 @@ std::unique_ptr<SDL_Surface, void (*)(SDL_Surface *)> detail::SurfaceOf(const Cu
 CursorPtr CreateCursor(std::span<const CursorFrame> frames) {
     if (!detail::StartVideo()) return nullptr;
     std::vector<Cursor::Frame> made;
-    for (const CursorFrame &frame : frames)
+    for (CursorFrame frame : frames) {
+        // An X server wants colours that are multiplied by their alpha, and SDL hands it these as they are.
+        const auto count = int(frame.pixels.size());
+        SDL_PremultiplyAlpha(count, 1, SDL_PIXELFORMAT_ARGB8888, frame.pixels.data(), count * 4,
+                             SDL_PIXELFORMAT_ARGB8888, frame.pixels.data(), count * 4);
         if (auto surface = detail::SurfaceOf(frame)) // off the screen there is no cursor to make of it
             made.push_back({SDL_CreateColorCursor(surface.get(), frame.hotX, frame.hotY), frame.milliseconds});
+    }
     return made.empty() ? nullptr : std::make_shared<Cursor>(std::move(made));
 }
 
