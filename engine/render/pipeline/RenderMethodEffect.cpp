@@ -274,6 +274,11 @@ void RenderMethodEffect::TakeStates(const RenderContext &context, const fx::Stat
     apply(&DrawStates::depth, presets.GetDepthPreset(DepthPreset::TestAndWrite));
     apply(&DrawStates::stencil, presets.GetStencilPreset());
     apply(&DrawStates::blend, presets.GetBlendPreset(BlendPreset::Off));
+    if (states.blend == presets.GetBlendPreset(BlendPreset::Alpha).get()) {
+        // Into a texture's alpha its own goes once. The preset would multiply it by itself, and leave holes there.
+        device_->ApplyRenderState(fx::RS_BlendSeparateAlpha, 1);
+        device_->ApplyRenderState(fx::RS_BlendSrcAlphaFactor, fx::FactorOne);
+    }
     SetStencilRef(*device_, states.stencilRef);
     device_->ApplyRenderState(fx::RS_ZOffsetUnit, std::bit_cast<uint32_t>(states.depthBias));
     device_->ApplyRenderState(fx::RS_ZOffsetScale, 0); // no block has it, but a pass may have set it

@@ -35,6 +35,7 @@ def story():
     yield changes()
     yield lights()
     yield in_its_own_picture()
+    yield glass()
     yield furnish()
     yield compare("forward")
     render.enable_defered_lighting(True)
@@ -195,6 +196,30 @@ def in_its_own_picture():
     print "a monitor in its own picture:", " ".join(
         "%06x" % seen.at(int(middle - 0.9 * WIDTH / 3 / part), HEIGHT / 2) for part in (1, 2, 4, 8))
     del render.render
+
+
+def glass():
+    """Shown by a texture, it covers as much as it does at once."""
+    pane = render.texture.create_empty(4, 4, render.PIXEL_FMT_A8R8G8B8)
+    pixels = pane.get_data()
+    for index in range(16):
+        pixels[index] = 0x80ff0000
+    pane.flush_data(pixels)
+    room = studio(0xffffffff)
+    world.set_active_scene(room)
+    for background in 0xff0000ff, 0:
+        scene = studio(background)
+        add_monitor(scene, pane).all_materials.transparent_mode = 2
+        texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_A8R8G8B8, True)
+        target = render.create_render_target(texture)
+        render.render = lambda: scene.render(target)
+        sprite = on_a_sprite(room, texture)
+        if not background:
+            sprite.setBlendFunc(cc.BlendFunc(cc.BLENDFACTOR_ONE, cc.BLENDFACTOR_ONE_MINUS_SRC_ALPHA))
+        yield tell("glass before %08x" % background, (48, 32))
+        sprite.removeFromParent()
+        del render.render
+        render.release_render_target(target)
 
 
 def add_monitor(scene, texture):
