@@ -42,6 +42,7 @@ int fogMode : FogMode;
 float4 fogColor : FogColor;
 float4 fogInfo : FogInfo;
 float isAdded = 0.0;
+float isSolid = 0.0;
 matrix4 texTrans0 : TexTransform0 = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1));
 
 #if SEPARATE_ALPHA_TEX

@@ -68,6 +68,12 @@ public:
         const auto value = float(on);
         Write(isAdded_, &value, sizeof value);
     }
+    // The parameter "isSolid": 1 for a surface that hides what lies behind it, whatever the alpha of its picture. In a
+    // texture that shows the scene without a background it has no holes.
+    void SetSolid(bool on) {
+        const auto value = float(on);
+        Write(isSolid_, &value, sizeof value);
+    }
     // The parameter "lightMapOfRecord" is 1 until the next table: no shader can tell the two forms of LightMapScale
     // apart by their numbers.
     void MarkLightMapOfRecord() {
@@ -135,6 +141,7 @@ private:
     std::array<fx::Param *, kSemanticCount> bySemantic_{};
     fx::Param *alphaRef_ = nullptr;
     fx::Param *isAdded_ = nullptr;
+    fx::Param *isSolid_ = nullptr;
     fx::Param *lightMapOfRecord_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;

@@ -229,6 +229,8 @@ void RenderMethodEffect::TakeValues(const RenderContext &context) {
     technique.SetAlphaRef(0);
     technique.ApplyParamTable(values);
     technique.SetAdded(material && material->GetDrawnMode() == TransparentMode::BlendAdd);
+    technique.SetSolid(last_.materialBlend == StatesCache::Instance().GetBlendPreset(BlendPreset::Off).get() &&
+                       !technique.IsAlphaBlendEnabled());
     if (!material)
         technique.SetAlphaRef(0);
     else if (g_renderSwitches.debugMode == DebugMode::Mipmaps)

@@ -207,16 +207,16 @@ def glass():
     pane.flush_data(pixels)
     room = studio(0xffffffff)
     world.set_active_scene(room)
-    for background in 0xff0000ff, 0:
+    for name, mode, background in ("glass", 2, 0xff0000ff), ("glass", 2, 0), ("what is solid", 1, 0):
         scene = studio(background)
-        add_monitor(scene, pane).all_materials.transparent_mode = 2
+        add_monitor(scene, pane).all_materials.transparent_mode = mode
         texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_A8R8G8B8, True)
         target = render.create_render_target(texture)
         render.render = lambda: scene.render(target)
         sprite = on_a_sprite(room, texture)
         if not background:
             sprite.setBlendFunc(cc.BlendFunc(cc.BLENDFACTOR_ONE, cc.BLENDFACTOR_ONE_MINUS_SRC_ALPHA))
-        yield tell("glass before %08x" % background, (48, 32))
+        yield tell("%s before %08x" % (name, background), (48, 32))
         sprite.removeFromParent()
         del render.render
         render.release_render_target(target)
