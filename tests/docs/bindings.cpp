@@ -38,7 +38,7 @@ TEST_F(BindingsPage, AddsFunctionsAndTypes) {
     Run("import copy\nfrom rules import point\np = point(3, y=4)");
     tests::ExpectResults({
         {"rules.limit(120), rules.limit(120, 110), rules.LEVELS", "(100, 110, 12)"},
-        {"rules.limit(1, -1)", "ValueError: Nobody has less than nothing"},
+        {"rules.limit(1, -1)", "ValueError: most must not be negative"},
         {"rules.set_frame_rate(30)", "True"},
         {"p.length_sqr, p.dot(point.diagonal(2)), p.flat, p", "(25.0, 14.0, False, steep)"},
         {"p.dot(3)", "TypeError: dot takes a point!"},

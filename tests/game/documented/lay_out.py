@@ -26,9 +26,9 @@ def read(path):
         return text.read()
 
 
-def links(page):
+def links(page, ending="md"):
     """The pages to which this one leads."""
-    found = re.findall(r"\]\(([\w./-]+\.md)", read(page))
+    found = re.findall(r"\]\(([\w./-]+\.%s)" % ending, read(page))
     return [os.path.normpath(os.path.join(os.path.dirname(page), link)) for link in found]
 
 
@@ -44,6 +44,8 @@ def follow(page, met):
 listed = [page for page in links(ROOT + "/docs/README.md") if "/reference/" not in page]
 clicked = follow(ROOT + "/README.md", [])
 assert set(listed) <= set(clicked), "No link leads to " + str(set(listed) - set(clicked))
+shown, taken = [link for page in listed for link in links(page, "[jp][pn]g")], glob.glob(ROOT + "/docs/pictures/*.[jp][pn]g")
+assert sorted(shown) == sorted(taken), "Missing, or shown by no page: " + str(set(shown) ^ set(taken))
 
 
 def name_of(page):
@@ -71,8 +73,8 @@ for page in listed:
             folder = "shaders/" if language == "hlsl" else "res/shader/" if language == "kfx" and "/" not in file else "res/"
             write(folder + file, (codecs.BOM_UTF8 if "shader" in folder + file else "") + lines)  # as editors on Windows do
 
-writes_track, = [text for text in map(read, glob.glob("examples/tracks_*.python")) if "gate.trk" in text]
-exec writes_track.split("way = ")[0]  # scene files have it, too
+writes_track, = [text for text in map(read, glob.glob("examples/tracks_*.python")) if "KTRK" in text]
+exec writes_track  # scene files have it, too
 
 for page, words in own.WORDS.items():
     assert words in read("%s/docs/%s.md" % (ROOT, page)), words
@@ -141,7 +143,7 @@ states = ["%s = %s;" % (name, value) for cells in rows for name in cells[0] for 
 assert len(states) > 40, states
 write("res/shader/states.kfx", read("res/shader/plain.kfx").replace("pass {", "pass { " + " ".join(states)))
 header = read(ROOT + "/engine/render/effect/IShaderSemantics.h")
-words = re.search("(?s)## Words and states.*?States stand", page).group()
+words = re.search("(?s)## Parameters that the engine sets.*?\n## ", page).group()
 for word in re.findall(r"(?m)^\| (`.*) \| ", words):
     for name in re.findall("`([^`]+)`", word):
         assert "X(%s, " % name in header, name

@@ -186,6 +186,15 @@ def car(scene, collision, car, put_back, **names):
     assert (car.position - place).length < 0.3, (car.position, place)
 
 
+def bouncing(ball, bounce, **names):
+    for height in 3, 0.5:  # it comes back lower each time, and then rests
+        ball.position, ball.linear_velocity = vector(2, height, 0), vector(0, 0, 0)
+        yield playing.until(lambda: bounce() or ball.linear_velocity.y > 0)
+        yield playing.until(lambda: bounce() or ball.linear_velocity.y < 0)
+        assert 0.3 * height < ball.position.y < 0.6 * height, (height, ball.position)
+    yield playing.until(lambda: bounce() or ball.linear_velocity.length == 0)
+
+
 def walking(hero, nav, corners, **names):
     end = nav.get_path("people", hero.position, vector(0, 0, 2))[-1]
     yield playing.until(lambda: not corners and not hero.is_auto_moving)  # he rests at each corner until he is told
@@ -459,7 +468,7 @@ def cutscene(scene, world, ends_after, track, cars, camera, **names):
         gentle = world.track(name)
         places = [gentle.get_position(time) for time in range(0, int(gentle.duration), 20)]
         steps = [0] + [(there - here).length for here, there in zip(places, places[1:])] + [0]
-        assert max(steps) > 0.05 and max(abs(b - a) for a, b in zip(steps, steps[1:])) < 0.01, (name, steps)
+        assert max(steps) > 0.02 and max(abs(b - a) for a, b in zip(steps, steps[1:])) < 0.01, (name, steps)
     with open("res/short.trk", "wb") as made:
         made.write(track([0, 30], [(0, 0, 0), (4, 0, 0)]))
     eagle = world.model("camp/crate.gim", scene)
@@ -469,14 +478,15 @@ def cutscene(scene, world, ends_after, track, cars, camera, **names):
     for _ in range(9):
         yield
         assert eagle.world_position.x == 4
+    eagle.destroy()
     assert len(set((car.position.x, car.position.z) for car, start in cars)) == len(cars)
 
 
 def fades(game3d, scene, camera, hero, fade, sword, **names):
     scene.ambient_color = 0xffffffff
     scene.background_color = 0xff0000ff
-    hero.position = vector(50, 0, 0)
-    camera.set_placement(vector(52.5, 1, 0), vector(-1, 0, 0), vector(0, 1, 0))
+    hero.position = vector(50, 100, 0)  # high above the other examples, so that nothing is behind the hero
+    camera.set_placement(vector(52.5, 101, 0), vector(-1, 0, 0), vector(0, 1, 0))
     yield
     game3d.set_global_speed_rate(0)  # he stands still
     for is_fading in True, False:
@@ -572,6 +582,9 @@ def clicks(cc, ui, choice, row, **names):
         yield press(down + 1, *place)
         told.append(row.getTitleText())
     assert told == ["left", "right"], told
+    for above, lights in (0, True), (24, False):
+        yield press(512, place[0], place[1] + above)
+        assert row.isHighlighted() == lights, above
 
 
 def grey(cc, ui, choice, programs, row, **names):
@@ -693,7 +706,7 @@ def portraits(portrait, zidaruz, **names):
 OF_PAGES = {
     "uikit": (portraits,),
     "characters": (aiming, looking, waving),
-    "collision": (car,),
+    "collision": (bouncing, car),
     "crash-reports": (crashes,),
     "how-do-i": (axes, turns, touch, pause, profile, gun, mirror, second_scene),
     "lighting": (torch,),

@@ -21,8 +21,8 @@ names = vars(first_game)
 
 
 class Calls(object):
-    """What the game does in each frame. "`render.logic`, `render.render` and `render.post_world_render` hold one function each:
-    whoever wants two examples calls both from a third", says How do I. This is the third."""
+    """The one function in `render.logic`, `render.render`, or `render.post_world_render`. It calls those of all examples, as the page
+    "How do I ..." suggests."""
     def __init__(self, name):
         self.name, self.functions = name, []
 
